@@ -1,0 +1,44 @@
+import type { MailProvider } from './mail-source.ts'
+
+/** The stored grant is gone or revoked: only the user can help, by signing in again. */
+export class NotSignedInError extends Error {
+  override readonly name = 'NotSignedInError'
+  readonly provider: MailProvider
+
+  constructor(provider: MailProvider, cause?: unknown) {
+    const label = provider === 'google' ? 'Google' : 'Microsoft'
+    super(`No ${label} account is connected. Run the first-run setup to sign in.`, { cause })
+    this.provider = provider
+  }
+}
+
+/** A send failed before its delivering request, so nothing left the mailbox. */
+export class NotSentError extends Error {
+  override readonly name = 'NotSentError'
+  /** Present when the step that failed was a request to the provider. */
+  readonly status?: number
+
+  constructor(message: string, { status, cause }: { status?: number; cause?: unknown } = {}) {
+    super(message, { cause })
+    if (status !== undefined) this.status = status
+  }
+}
+
+export function notSentFrom(error: unknown, status?: number): NotSentError {
+  return new NotSentError(error instanceof Error ? error.message : String(error), { status, cause: error })
+}
+
+export class RedirectPortBusyError extends Error {
+  override readonly name = 'RedirectPortBusyError'
+  readonly port: number
+  readonly registeredAs: string
+
+  constructor(port: number, registeredAs: string) {
+    super(
+      `Port ${port} is already in use, so sign-in cannot listen on it. The app registration names ${registeredAs} ` +
+        'as its redirect URI, and the provider will reject any other port. Close whatever holds it and try again.',
+    )
+    this.port = port
+    this.registeredAs = registeredAs
+  }
+}

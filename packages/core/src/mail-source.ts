@@ -1,0 +1,253 @@
+import type { RichMessageBody } from './rich-message-types.ts'
+
+/**
+ * The one way to the connected mailbox. A source turns the provider's records into ours and keeps nothing between
+ * calls: cursors and snapshots are handed to it, and it never touches the store.
+ */
+export interface MailSource {
+  readonly provider: MailProvider
+  /** One resume cursor for each folder, or one for the whole mailbox. */
+  readonly cursorScope: 'folder' | 'account'
+  /** Does not fail for a lost grant: it says "consent-required". Ask again before each use. */
+  capabilities(): Promise<MailboxCapabilities>
+  listFolders(): Promise<FolderInfo[]>
+  listLocations?(): Promise<ProviderLocation[]>
+  createLocation?(displayName: string): Promise<ProviderLocation>
+  browsePage?(request: BrowsePageRequest, context: SyncContext): Promise<BrowsePageResult>
+  /** The same conversation as the provider holds it now. */
+  fetchConversation?(snapshot: ProviderConversationSnapshot): Promise<ProviderConversationSnapshot>
+  applyConversationAction?(
+    before: ProviderConversationSnapshot,
+    action: ProviderConversationAction,
+  ): Promise<ConversationActionResult>
+  /** Puts `before` back, unless the conversation is no longer as `expectedAfter` says. */
+  restoreConversationState?(
+    before: ProviderConversationSnapshot,
+    expectedAfter: ProviderConversationSnapshot,
+  ): Promise<ConversationActionResult>
+  fetchAttachment?(messageId: string, attachmentId: string): Promise<Uint8Array>
+  /** Makes one delivering request. Whatever goes wrong before it is a `NotSentError`. */
+  send?(message: OutgoingMessage): Promise<ProviderSendResult>
+  /** The sent message that carries the attempt's id, or null when there is none. */
+  findSentAttempt?(attemptId: string): Promise<ProviderSendResult | null>
+  /** Commit each page before you take the next: a page's cursor covers all that came before it. */
+  changes(scopes: readonly SyncScope[], context: SyncContext): AsyncIterable<SyncPage>
+}
+
+export type MailProvider = 'microsoft' | 'google'
+
+export interface MailAddress {
+  readonly name?: string
+  readonly address?: string
+}
+
+/** One message as the provider has it. The ids are the provider's; the store gives its own. */
+export interface MessageInput {
+  readonly id: string
+  readonly providerMessageId?: string
+  readonly threadId: string
+  readonly providerThreadId?: string
+  readonly accountId: string
+  readonly folderId?: string
+  /** Every folder or label that holds the message now. Absent: only `folderId` is known. */
+  readonly locationIds?: readonly string[]
+  readonly internetMessageId?: string
+  readonly from?: MailAddress
+  readonly replyTo: readonly MailAddress[]
+  readonly to: readonly MailAddress[]
+  readonly cc: readonly MailAddress[]
+  readonly subject?: string
+  readonly preview?: string
+  /** Absent: the body was not read, and the store keeps the text that it has. */
+  readonly bodyText?: string
+  readonly bodyRich?: RichMessageBody
+  readonly receivedAt: string
+  readonly isRead: boolean
+  readonly isFromMe: boolean
+  readonly hasAttachments: boolean
+  readonly webLink?: string
+  readonly attachmentText?: string
+  /** Absent: the attachments were not listed, and the store keeps what it has. */
+  readonly attachments?: readonly MessageAttachment[]
+}
+
+export interface MessageAttachment {
+  readonly id: string
+  readonly filename: string
+  readonly mimeType?: string
+  readonly sizeBytes?: number
+  readonly isInline: boolean
+}
+
+export interface FolderInfo {
+  readonly id: string
+  readonly displayName: string
+  readonly wellKnown?: string
+  readonly watched: boolean
+}
+
+export interface ProviderLocation {
+  readonly remoteId: string
+  readonly displayName: string
+  readonly kind: 'folder' | 'label'
+  readonly parentRemoteId?: string
+  readonly systemRole?: string
+  readonly watched: boolean
+  readonly canMoveTo: boolean
+}
+
+export interface SyncScope {
+  /** A folder's id, or `ACCOUNT_SCOPE`. */
+  readonly scope: string
+  readonly label: string
+  readonly cursor?: string
+  /** With the account's scope: the watched folders, which its one cursor cannot tell. */
+  readonly folders?: readonly string[]
+}
+
+export interface SyncContext {
+  readonly accountId: string
+  readonly mailbox: string
+  /** In lower case. Mail from one of them is the user's own. */
+  readonly myAddresses: ReadonlySet<string>
+}
+
+export interface SyncPage {
+  readonly scope: string
+  readonly label: string
+  readonly upserts: readonly MessageInput[]
+  readonly removed: readonly Removal[]
+  /** On the last page of the scope only. */
+  readonly cursor?: string
+  readonly wasFullResync: boolean
+  readonly snapshot?: readonly FolderSnapshot[]
+}
+
+export interface Removal {
+  readonly id: string
+  /** Absent: the message left the mailbox. */
+  readonly folderId?: string
+}
+
+export interface FolderSnapshot {
+  readonly folderId: string
+  readonly ids: readonly string[]
+  /** The listing stopped at a limit, so older mail is not in it. */
+  readonly capped: boolean
+}
+
+/** The provider can do it; it could if the user signed in again; it can't. */
+export type CapabilityState = 'available' | 'consent-required' | 'unsupported'
+
+export interface MailboxCapabilities {
+  readonly send: CapabilityState
+  readonly setRead: CapabilityState
+  readonly archive: CapabilityState
+  readonly move: CapabilityState
+  readonly labels: CapabilityState
+  readonly createLocation: CapabilityState
+  readonly attachments: CapabilityState
+  readonly remoteSearch: CapabilityState
+  readonly locationModel: 'folders' | 'labels'
+}
+
+export interface BrowsePageRequest {
+  /** Absent or "@all": the whole mailbox. "@archive": mail that is in no system location. */
+  readonly locationId?: string
+  readonly pageSize: number
+  readonly cursor?: string
+  readonly search?: string
+}
+
+export interface BrowsePageResult {
+  readonly messages: readonly MessageInput[]
+  readonly nextCursor?: string
+  readonly metadataComplete: boolean
+}
+
+/** Stored with every mailbox operation, so that it can be undone after a restart. */
+export interface ProviderConversationSnapshot {
+  readonly threadId: string
+  readonly remoteThreadId: string
+  readonly accountId: string
+  readonly localMarkedUnread: boolean
+  readonly messages: readonly ProviderMessageState[]
+}
+
+export interface ProviderMessageState {
+  /** The local id, or the provider's for a message that the mirror doesn't know. */
+  readonly messageId: string
+  readonly remoteId: string
+  readonly isRead: boolean
+  readonly isFromMe: boolean
+  readonly locations: readonly string[]
+  readonly internetMessageId: string | null
+}
+
+/** A change of a conversation in the provider's own location ids. */
+export type ProviderConversationAction =
+  | { readonly kind: 'set-read'; readonly read: boolean }
+  | { readonly kind: 'archive'; readonly sourceRemoteId: string }
+  | { readonly kind: 'move'; readonly sourceRemoteId: string; readonly destinationRemoteId: string }
+  | { readonly kind: 'set-labels'; readonly add: readonly string[]; readonly remove: readonly string[] }
+
+/** The same change as the user asks for it, in local location ids. */
+export type LocalConversationAction =
+  | { readonly kind: 'set-read'; readonly read: boolean }
+  | { readonly kind: 'archive'; readonly sourceLocationId: string }
+  | { readonly kind: 'move'; readonly sourceLocationId: string; readonly destinationLocationId: string }
+  | { readonly kind: 'set-labels'; readonly add: readonly string[]; readonly remove: readonly string[] }
+
+export interface ConversationActionResult {
+  readonly after: ProviderConversationSnapshot
+  readonly succeeded: readonly string[]
+  readonly failed: readonly { readonly messageId: string; readonly message: string }[]
+}
+
+export type ComposeMode = 'new' | 'reply' | 'reply_all' | 'forward' | 'nudge'
+
+export interface OutgoingMessage {
+  readonly mode?: ComposeMode
+  readonly to: readonly MailAddress[]
+  readonly cc?: readonly MailAddress[]
+  readonly bcc?: readonly MailAddress[]
+  readonly subject: string
+  /** The user's own words, without signature or quote. */
+  readonly bodyText: string
+  readonly body?: OutgoingBody
+  readonly attachments?: readonly OutgoingAttachment[]
+  /** Marks the sent message, so that a send that may have failed can be found again. */
+  readonly attemptId?: string
+  readonly threadId?: string
+  readonly replyToMessageId?: string
+  readonly inReplyTo?: string
+}
+
+export interface OutgoingBody {
+  /** The user's words and signature, without any quote. */
+  readonly ownHtml: string
+  readonly html: string
+  readonly text: string
+}
+
+export interface OutgoingAttachment {
+  readonly filename: string
+  readonly mimeType?: string
+  readonly content: Uint8Array
+}
+
+export interface ProviderSendResult {
+  readonly status: 'sent'
+  readonly remoteMessageId: string
+}
+
+/** The scope of a cursor that serves the whole mailbox. */
+export const ACCOUNT_SCOPE = '@account'
+
+const MIME_TYPE = /^[A-Za-z0-9!#$&^_.+-]+\/[A-Za-z0-9!#$&^_.+-]+$/
+
+/** A declared type goes into a header of sent mail, so only a plain type passes. */
+export function sentContentType(declared: string | undefined): string {
+  const type = /[\r\n]/.test(declared ?? '') ? '' : (declared ?? '').split(';', 1)[0].trim()
+  return MIME_TYPE.test(type) ? type : 'application/octet-stream'
+}

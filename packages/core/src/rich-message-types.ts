@@ -1,0 +1,39 @@
+/** What is kept of a sender's HTML: text, web links and images of the mail itself. Nothing in it can run or be fetched. */
+export interface RichMessageBody {
+  readonly version: 1
+  readonly blocks: readonly RichMessageBlock[]
+}
+
+export type RichMessageBlock =
+  | { readonly kind: 'paragraph'; readonly spans: readonly RichMessageSpan[] }
+  | { readonly kind: 'heading'; readonly level: 1 | 2 | 3; readonly spans: readonly RichMessageSpan[] }
+  | { readonly kind: 'list'; readonly ordered: boolean; readonly items: readonly (readonly RichMessageSpan[])[] }
+  | { readonly kind: 'table'; readonly rows: readonly RichMessageRow[] }
+  | { readonly kind: 'quote' | 'signature'; readonly blocks: readonly RichMessageBlock[] }
+  | { readonly kind: 'rule' }
+
+export interface RichMessageRow {
+  readonly cells: readonly RichMessageCell[]
+}
+
+export interface RichMessageCell {
+  readonly header: boolean
+  readonly spans: readonly RichMessageSpan[]
+}
+
+interface Stress {
+  readonly bold?: true
+  readonly italic?: true
+}
+
+export type RichMessageSpan =
+  | ({ readonly kind: 'text'; readonly text: string } & Stress)
+  | ({ readonly kind: 'link'; readonly text: string; readonly href: string } & Stress)
+  | {
+      readonly kind: 'image'
+      readonly alt: string
+      /** The mail's own part that holds the image, until `src` carries its bytes. */
+      readonly contentId?: string
+      /** A data URL, never an address. */
+      readonly src?: string
+    }

@@ -1,0 +1,53 @@
+import { defineConfig } from 'vitest/config'
+import type { Reporter } from 'vitest/node'
+
+/** The last line, alone: "12 passed, 0 failed". CI reads it. */
+const closingLine: Reporter = {
+  onTestRunEnd(modules, unhandledErrors) {
+    const tests = modules.flatMap((module) => [...module.children.allTests()])
+    const count = (state: string) => tests.filter((test) => test.result().state === state).length
+    const broken = modules.filter((module) => module.errors().length > 0).length // ended before their tests ran
+    console.log(`${count('passed')} passed, ${count('failed') + broken + unhandledErrors.length} failed`)
+  },
+}
+
+const apart = ['**/*.window.test.*', '**/*.zone.test.ts']
+
+export default defineConfig({
+  test: {
+    reporters: ['default', closingLine],
+    projects: [
+      {
+        test: {
+          name: 'background',
+          include: ['packages/**/*.test.ts', 'app/src/{main,preload,shared}/**/*.test.ts', 'scripts/**/*.test.ts'],
+          exclude: apart,
+          pool: 'threads', // half the time of processes
+        },
+      },
+      {
+        // A process of its own for each file: only there does setting TZ change the time zone.
+        test: { name: 'time zones', include: ['{packages,app}/**/*.zone.test.ts'], pool: 'forks' },
+      },
+      {
+        test: {
+          name: 'screens',
+          include: ['app/src/renderer/**/*.test.{ts,tsx}'],
+          exclude: apart,
+          environment: 'jsdom',
+          globals: true,
+        },
+      },
+      {
+        // Real windows. Several browsers at once would only wait for each other.
+        test: {
+          name: 'windows',
+          include: ['{packages,app}/**/*.window.test.{ts,tsx}'],
+          maxWorkers: 3,
+          testTimeout: 30_000,
+          hookTimeout: 30_000,
+        },
+      },
+    ],
+  },
+})
