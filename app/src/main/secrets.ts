@@ -1,0 +1,126 @@
+import { randomBytes } from 'node:crypto'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
+import path from 'node:path'
+import type { Desktop, SecretStorage } from '@tolvane/desktop/desktop.ts'
+import { DB_FILE } from '#shared/product.ts'
+import { writePrivateFile } from './private-file.ts'
+import { SealedFile, type SecretStore } from './sealed-file.ts'
+import { KeychainUnavailableError, SealedKeyUnreadableError } from './secret-errors.ts'
+
+/** `dev-insecure`: the key lies in plain text beside the store, which is encrypted all the same. */
+export type KeyCustody = 'keychain' | 'dev-insecure'
+
+const DEV_ESCAPE_HATCH = 'TOLVANE_DEV_INSECURE_KEY'
+const KEY_FILE = 'store.key'
+const DEV_KEY_FILE = 'store.key.dev-insecure'
+const MSAL_CACHE_FILE = 'msal.cache'
+const GOOGLE_CACHE_FILE = 'google.cache'
+const REMOTE_NOTIFICATION_FILE = 'remote-notification.cache'
+const JEV_KEY_FILE = 'jev-key.cache'
+
+/** The key of the store and the credentials beside it. The desktop's secret storage has to be open by now. */
+export class Secrets {
+  readonly #desktop: Pick<Desktop, 'isPackaged' | 'path' | 'secrets'>
+  #custody: KeyCustody | null = null
+
+  constructor(desktop: Pick<Desktop, 'isPackaged' | 'path' | 'secrets'>) {
+    this.#desktop = desktop
+  }
+
+  /** 64 hexadecimal characters, made on the first run and never changed. */
+  loadOrCreateStoreKey(): string {
+    this.#custody = this.#chooseCustody()
+    if (this.#custody === 'keychain') return loadOrCreateKey(this.storeKeyPath(), this.#desktop.secrets)
+    const file = this.#file(DEV_KEY_FILE)
+    console.warn(
+      `[secrets] ${DEV_ESCAPE_HATCH}=1 and no OS keychain: keeping the store key in plaintext at ${file}. The database is still encrypted, but the key is readable by anything that can read your home directory. Never use this for a real mailbox.`,
+    )
+    return loadOrCreateKey(file, PLAIN_TEXT)
+  }
+
+  keyCustody(): KeyCustody {
+    if (!this.#custody) throw new Error('keyCustody() called before the store key was loaded.')
+    return this.#custody
+  }
+
+  /** The key of a restored backup as this machine keeps it. The caller writes the file. */
+  sealStoreKeyForCurrentUser(key: string): { fileName: string; blob: Buffer } {
+    if (!/^[0-9a-f]{64}$/.test(key)) throw new Error('The imported store key is not valid.')
+    return this.#chooseCustody() === 'keychain'
+      ? { fileName: KEY_FILE, blob: this.#desktop.secrets.seal(key) }
+      : { fileName: DEV_KEY_FILE, blob: PLAIN_TEXT.seal(key) }
+  }
+
+  storeKeyPath(): string {
+    return this.#file(KEY_FILE)
+  }
+
+  storeDbPath(): string {
+    return this.#file(DB_FILE)
+  }
+
+  /** Whether a sign-in could be kept now. */
+  canSignIn(): boolean {
+    return this.#desktop.secrets.isAvailable()
+  }
+
+  msalCacheStore(): SecretStore {
+    return this.#sealedStore(MSAL_CACHE_FILE)
+  }
+
+  googleCacheStore(): SecretStore {
+    return this.#sealedStore(GOOGLE_CACHE_FILE)
+  }
+
+  remoteNotificationCredentialStore(): SecretStore {
+    return this.#sealedStore(REMOTE_NOTIFICATION_FILE)
+  }
+
+  jevCredentialStore(): SecretStore {
+    return this.#sealedStore(JEV_KEY_FILE)
+  }
+
+  clearRemoteNotificationCredential(): void {
+    rmSync(this.#file(REMOTE_NOTIFICATION_FILE), { force: true })
+  }
+
+  clearJevCredential(): void {
+    rmSync(this.#file(JEV_KEY_FILE), { force: true })
+  }
+
+  /** Rather no start at all than a store whose key anyone can read, unless a developer asked for it. */
+  #chooseCustody(): KeyCustody {
+    if (this.#desktop.secrets.isAvailable()) return 'keychain'
+    if (!this.#desktop.isPackaged && process.env[DEV_ESCAPE_HATCH] === '1') return 'dev-insecure'
+    throw new KeychainUnavailableError()
+  }
+
+  #sealedStore(name: string): SecretStore {
+    return new SealedFile(this.#file(name), this.#desktop.secrets)
+  }
+
+  #file(name: string): string {
+    return path.join(this.#desktop.path('userData'), name)
+  }
+}
+
+type Seal = Pick<SecretStorage, 'seal' | 'unseal'>
+
+const PLAIN_TEXT: Seal = {
+  seal: (text) => Buffer.from(text),
+  unseal: (bytes) => bytes.toString(),
+}
+
+function loadOrCreateKey(file: string, storage: Seal): string {
+  if (existsSync(file)) {
+    const sealed = readFileSync(file)
+    try {
+      return storage.unseal(sealed)
+    } catch (error) {
+      throw new SealedKeyUnreadableError(file, error) // and the file stays: under its old identity it still opens
+    }
+  }
+  const key = randomBytes(32).toString('hex')
+  writePrivateFile(file, storage.seal(key))
+  return key
+}

@@ -1,0 +1,68 @@
+/**
+ * A day is the `YYYY-MM-DD` of the calendar on the user's wall. Days are worked out from year, month and day: read as
+ * an instant, that text means midnight in UTC, which is the day before in half of the world.
+ */
+
+/** The day that it is, or was, on this machine. */
+export function localDay(instant: Date): string {
+  return calendarDay(instant.getFullYear(), instant.getMonth(), instant.getDate())
+}
+
+export function addDays(day: string, days: number): string {
+  const [year, month, date] = parts(day)
+  return calendarDay(year, month, date + days)
+}
+
+/** The Monday on or before the day. */
+export function mondayOf(day: string): string {
+  const [year, month, date] = parts(day)
+  const weekday = new Date(Date.UTC(year, month, date)).getUTCDay()
+  return addDays(day, -((weekday + 6) % 7))
+}
+
+export function weekStartOf(instant: Date): string {
+  return mondayOf(localDay(instant))
+}
+
+/** The first instant of the day on this machine. */
+export function startOfDay(day: string): Date {
+  return new Date(...parts(day))
+}
+
+/**
+ * The day of a due date or deadline. People and models write either a day, which is taken as it stands, or a date with
+ * a time, which is local unless it names its offset. Null: the text says no day.
+ */
+export function dueDay(due: string): string | null {
+  if (/^\d{4}-\d\d-\d\d$/.test(due)) return due
+  if (!/^\d{4}-\d\d-\d\d[T ]\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)?$/i.test(due)) return null
+  const instant = new Date(due)
+  return Number.isNaN(instant.getTime()) ? null : localDay(instant)
+}
+
+/**
+ * Matches texts that begin with a day. SQLite's date functions also read "now", and "2026" as a day some 6,700 years
+ * ago, so nothing else may reach them.
+ */
+export const BEGINS_WITH_DAY_SQL = `GLOB '[0-9][0-9][0-9][0-9]-[0-9][0-9]-[0-9][0-9]*'`
+
+/** `dueDay` of the column `due_at`, for queries: a list, its count and the week must agree about every task. */
+export const DUE_DAY_SQL = `
+  CASE
+    WHEN due_at NOT ${BEGINS_WITH_DAY_SQL} THEN NULL
+    WHEN length(due_at) = 10 THEN due_at
+    WHEN substr(due_at, 11) GLOB '*[Zz]' OR substr(due_at, 11) GLOB '*[-+][0-9][0-9]:[0-9][0-9]'
+      THEN date(due_at, 'localtime')
+    ELSE date(due_at)
+  END`
+
+/** Year, month from 0, and day, as `Date` takes them. */
+function parts(day: string): [number, number, number] {
+  const [year, month, date] = day.split('-').map(Number)
+  return [year, month - 1, date]
+}
+
+/** Takes days and months beyond their end, as `Date` does. */
+function calendarDay(year: number, month: number, date: number): string {
+  return new Date(Date.UTC(year, month, date)).toISOString().slice(0, 10)
+}

@@ -1,0 +1,76 @@
+import Database from 'better-sqlite3-multiple-ciphers'
+import { MIGRATIONS, type Migration } from './migrations.ts'
+import { updateSpeedIndexes } from './speed-indexes.ts'
+
+/** The open store. Whoever opened it closes it; the journal and the repositories only share it. */
+export type Db = Database.Database
+
+export interface StoreOptions {
+  /** ':memory:' gives a store that lasts as long as its connection. */
+  readonly file: string
+  /** The passphrase of the file. A store in memory has none. */
+  readonly key?: string
+  readonly onMigrate?: OnMigrate
+}
+
+export type OnMigrate = (migration: Pick<Migration, 'id' | 'name'>) => void
+
+/** Opens the store, makes it if it is new, and brings an older one up to date. */
+export function openStore({ file, key, onMigrate }: StoreOptions): Db {
+  const inMemory = file === ':memory:'
+  if (!inMemory && !key) {
+    throw new Error(
+      'openStore: an encryption key is required for on-disk databases. Pass the key from the OS keychain, or use file: ":memory:" for tests.',
+    )
+  }
+  const db = new Database(file)
+  try {
+    if (!inMemory && key) unlock(db, key)
+    db.pragma('journal_mode = WAL')
+    db.pragma('foreign_keys = ON')
+    db.pragma('synchronous = NORMAL')
+    db.pragma('busy_timeout = 5000')
+    migrate(db, onMigrate)
+    updateSpeedIndexes(db)
+    return db
+  } catch (error) {
+    db.close()
+    throw error
+  }
+}
+
+/** The first read shows whether the key fits: setting one never fails. */
+function unlock(db: Db, key: string): void {
+  db.pragma(`key = '${key.replaceAll("'", "''")}'`)
+  try {
+    db.prepare('SELECT count(*) FROM sqlite_master').get()
+  } catch (cause) {
+    throw new Error('openStore: could not read the database — wrong encryption key or corrupt file.', { cause })
+  }
+}
+
+/** Applies every migration that the store has not recorded, each in a transaction of its own. */
+export function migrate(db: Db, onMigrate?: OnMigrate): void {
+  db.exec(`
+    CREATE TABLE IF NOT EXISTS migration (
+      id         INTEGER PRIMARY KEY,
+      name       TEXT NOT NULL,
+      applied_at TEXT NOT NULL
+    )
+  `)
+  const applied = new Set(db.prepare('SELECT id FROM migration').pluck().all())
+  const apply = db.transaction(({ id, name, sql }: Migration) => {
+    db.exec(sql)
+    db.prepare('INSERT INTO migration (id, name, applied_at) VALUES (?, ?, ?)').run(id, name, new Date().toISOString())
+  })
+  for (const migration of MIGRATIONS) {
+    if (applied.has(migration.id)) continue
+    apply(migration)
+    onMigrate?.({ id: migration.id, name: migration.name })
+  }
+}
+
+/** The newest migration that the store has recorded, or 0. */
+export function schemaVersion(db: Db): number {
+  return db.prepare<[], number>('SELECT coalesce(max(id), 0) FROM migration').pluck().get() ?? 0
+}
