@@ -1,0 +1,119 @@
+import { type ChildProcess, spawn } from 'node:child_process'
+import type { Readable } from 'node:stream'
+import { resolveCommand } from './command-resolution.ts'
+
+export interface ProcessOptions {
+  readonly timeoutMs: number
+  readonly cwd: string
+  /** Written whole, then closed. Absent: the child has no standard input. */
+  readonly stdin?: string
+  readonly env?: Readonly<Record<string, string>>
+}
+
+export interface ProcessResult {
+  readonly stdout: string
+  readonly stderr: string
+  /** Null when the time limit or a signal ended the child. */
+  readonly code: number | null
+  readonly timedOut: boolean
+}
+
+const KILL_AFTER_MS = 2_000
+
+/**
+ * Runs an outside program to its end or to its time limit, never through a shell. Fails only when the program cannot
+ * be started.
+ */
+export async function run(command: string, args: readonly string[], options: ProcessOptions): Promise<ProcessResult> {
+  const { file, prefix } = resolveCommand(command)
+  const child = spawn(file, [...prefix, ...args], {
+    cwd: options.cwd,
+    env: { ...inheritableEnv(), ...options.env },
+    stdio: [options.stdin === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
+    detached: leadsGroup,
+    windowsHide: true,
+  })
+  alive.add(child)
+  const stdout = collected(child.stdout)
+  const stderr = collected(child.stderr)
+  child.stdin?.on('error', () => {}) // It ended without reading its input. Its exit code says more.
+  child.stdin?.end(options.stdin)
+
+  return new Promise((resolve, reject) => {
+    let timedOut = false
+    const timer = setTimeout(() => {
+      timedOut = true
+      terminate(child)
+      resolve({ stdout: stdout(), stderr: stderr(), code: null, timedOut })
+      // Nobody listens any more, and a process that escaped its group could talk for ever.
+      child.stdout?.destroy()
+      child.stderr?.destroy()
+    }, options.timeoutMs)
+    const ended = () => {
+      clearTimeout(timer)
+      if (!timedOut) alive.delete(child)
+    }
+    child.on('error', (error) => {
+      ended()
+      reject(error)
+    })
+    child.on('close', (code) => {
+      ended()
+      resolve({ stdout: stdout(), stderr: stderr(), code, timedOut })
+    })
+  })
+}
+
+/** Stops the child and all that it started: with a request at first, two seconds later without. */
+function terminate(child: ChildProcess): void {
+  signal(child, 'SIGTERM')
+  const kill = () => {
+    signal(child, 'SIGKILL')
+    alive.delete(child)
+  }
+  setTimeout(kill, KILL_AFTER_MS).unref()
+}
+
+/**
+ * What an outside program needs to be found and to find its own settings. A list of what may pass, not of what may
+ * not: a missing variable shows at once, a key that leaked never does.
+ */
+export function inheritableEnv(env: NodeJS.ProcessEnv = process.env): Record<string, string> {
+  const allowed: Record<string, string> = {}
+  for (const name of INHERITED) {
+    const value = env[name]
+    if (value !== undefined) allowed[name] = value
+  }
+  return allowed
+}
+
+const INHERITED = [
+  ...['PATH', 'Path', 'PATHEXT', 'SystemRoot', 'windir', 'COMSPEC', 'TEMP', 'TMP', 'TMPDIR', 'HOME', 'USERPROFILE'],
+  ...['APPDATA', 'LOCALAPPDATA', 'XDG_CONFIG_HOME', 'XDG_CACHE_HOME', 'CODEX_HOME', 'LANG', 'LC_ALL', 'TZ'],
+]
+
+/** A child that leads a process group can be signalled together with whatever it starts. Windows has no such groups. */
+const leadsGroup = process.platform !== 'win32'
+
+/** Nobody would hold these to their time limit once the application has gone, so they go with it. */
+const alive = new Set<ChildProcess>()
+process.on('exit', () => {
+  for (const child of alive) signal(child, 'SIGKILL')
+})
+
+function signal(child: ChildProcess, name: NodeJS.Signals): void {
+  try {
+    if (leadsGroup && child.pid !== undefined) process.kill(-child.pid, name)
+    else child.kill(name)
+  } catch {
+    // It has gone already.
+  }
+}
+
+function collected(stream: Readable | null): () => string {
+  let text = ''
+  stream?.setEncoding('utf8').on('data', (chunk: string) => {
+    text += chunk
+  })
+  return () => text
+}
