@@ -1,0 +1,10 @@
+import { asFields } from './arguments.ts'
+
+/** What was recorded with a journal entry. A damaged payload reads as empty, so that it never fails a whole list. */
+export function parsePayload(text: string): Readonly<Record<string, unknown>> {
+  try {
+    return asFields(JSON.parse(text))
+  } catch {
+    return {}
+  }
+}

@@ -1,0 +1,38 @@
+/**
+ * The safe body of a message: text, web links and images of the mail itself. Nothing in it can run or be fetched. It is
+ * the store's `RichMessageBody` field for field, written out again because screens know no store.
+ */
+export interface RichMessageBodyView {
+  readonly version: 1
+  readonly blocks: readonly RichMessageBlockView[]
+}
+
+export type RichMessageBlockView =
+  | { readonly kind: 'paragraph'; readonly spans: readonly RichMessageSpanView[] }
+  | { readonly kind: 'heading'; readonly level: 1 | 2 | 3; readonly spans: readonly RichMessageSpanView[] }
+  | { readonly kind: 'list'; readonly ordered: boolean; readonly items: readonly (readonly RichMessageSpanView[])[] }
+  | { readonly kind: 'table'; readonly rows: readonly { readonly cells: readonly RichMessageCellView[] }[] }
+  | { readonly kind: 'quote' | 'signature'; readonly blocks: readonly RichMessageBlockView[] }
+  | { readonly kind: 'rule' }
+
+export interface RichMessageCellView {
+  readonly header: boolean
+  readonly spans: readonly RichMessageSpanView[]
+}
+
+interface Stress {
+  readonly bold?: true
+  readonly italic?: true
+}
+
+export type RichMessageSpanView =
+  | ({ readonly kind: 'text'; readonly text: string } & Stress)
+  | ({ readonly kind: 'link'; readonly text: string; readonly href: string } & Stress)
+  | {
+      readonly kind: 'image'
+      readonly alt: string
+      /** The inline part it names, when that part's bytes are not there. */
+      readonly contentId?: string
+      /** A data URL, never an address. */
+      readonly src?: string
+    }
