@@ -1,0 +1,105 @@
+import { loopbackPortFree } from '@tolvane/core/loopback-port.ts'
+import { NotSignedInError, RedirectPortBusyError } from '@tolvane/core/mail-errors.ts'
+import {
+  type AccountReference,
+  type IdentityClient,
+  type IdentityOptions,
+  microsoftIdentity,
+} from './identity-client.ts'
+
+export const MAIL_SCOPES = ['Mail.ReadWrite', 'Mail.Send', 'MailboxSettings.Read'].map(
+  (scope) => `https://graph.microsoft.com/${scope}`,
+)
+
+export interface GraphAuthConfig extends IdentityOptions {
+  readonly redirectPort?: number
+  readonly openBrowser: (url: string) => Promise<void>
+}
+
+/** Signs the user in to a Microsoft mailbox and gives out access tokens for it. */
+export class GraphAuth {
+  readonly #config: GraphAuthConfig
+  readonly #identity: IdentityClient
+
+  constructor(config: GraphAuthConfig, identity = microsoftIdentity(config)) {
+    this.#config = config
+    this.#identity = identity
+  }
+
+  async signIn(): Promise<AccountReference> {
+    const { redirectPort, openBrowser } = this.#config
+    // The library would take any other port, and the sign-in page then refuse the redirect as unregistered.
+    if (redirectPort && !(await loopbackPortFree(redirectPort))) {
+      throw new RedirectPortBusyError(redirectPort, `http://localhost:${redirectPort}`)
+    }
+    const request = {
+      scopes: MAIL_SCOPES,
+      openBrowser,
+      redirectPort,
+      successPage: page('TolvaneMail is connected. You can close this tab.', '#e6e8ec'),
+      failurePage: page('Sign-in failed. Close this tab and try again from TolvaneMail.', '#d98a8a'),
+    }
+    const account = await this.#identity.signIn(request).catch((error: unknown) => {
+      throw new Error(explainAuthError(error), { cause: error })
+    })
+    if (!account) throw new Error('Microsoft returned tokens without an account. Sign in again.')
+    return reference(account)
+  }
+
+  async accounts(): Promise<AccountReference[]> {
+    return (await this.#identity.accounts()).map(reference)
+  }
+
+  /** With an id, a token of that account alone: another mailbox's token would read and send that one's mail. */
+  async accessToken(homeAccountId?: string): Promise<string> {
+    const accounts = await this.#identity.accounts()
+    const account = homeAccountId ? accounts.find((each) => each.homeAccountId === homeAccountId) : accounts[0]
+    if (!account) throw new NotSignedInError('microsoft')
+    try {
+      return await this.#identity.accessToken(account, MAIL_SCOPES)
+    } catch (error) {
+      throw new NotSignedInError('microsoft', error)
+    }
+  }
+
+  async signOut(homeAccountId: string): Promise<void> {
+    const account = (await this.#identity.accounts()).find((each) => each.homeAccountId === homeAccountId)
+    if (account) await this.#identity.signOut(account)
+    if ((await this.#identity.accounts()).length === 0) await this.#config.store.clear()
+  }
+}
+
+/** Names the setting to change where we know it. Any other text passes as it is. */
+export function explainAuthError(error: unknown): string {
+  const text = error instanceof Error ? error.message : String(error)
+  const advice = ADVICE.find(({ when }) => when.test(text))
+  return advice ? `${advice.say} (${text})` : text
+}
+
+const ADVICE = [
+  {
+    when: /AADSTS7000218/,
+    say: 'The app registration does not allow public client flows, which a desktop app needs. In Entra: your app, Authentication, "Allow public client flows", Yes.',
+  },
+  {
+    when: /AADSTS50011|redirect_uri/i,
+    say: 'The redirect URI does not match the registration. It must list http://localhost:8400 under Authentication, platform "Mobile and desktop applications".',
+  },
+  {
+    when: /AADSTS700016|AADSTS90002/,
+    say: 'Microsoft could not find that application or tenant. Check TOLVANE_MS_CLIENT_ID and TOLVANE_MS_TENANT_ID in .env against the registration overview.',
+  },
+  {
+    when: /AADSTS65001|AADSTS90094/,
+    say: 'Consent was not granted. Either it was declined in the browser, or your tenant requires an administrator to consent to these scopes for you.',
+  },
+]
+
+/** The library's record holds more than anyone should carry around. */
+function reference({ homeAccountId, username, name }: AccountReference): AccountReference {
+  return { homeAccountId, username, name }
+}
+
+function page(sentence: string, colour: string): string {
+  return `<!doctype html><meta charset="utf-8"><title>TolvaneMail</title><body style="margin:0;min-height:100vh;display:grid;place-items:center;background:#14161a;color:${colour};font:16px system-ui,sans-serif">${sentence}</body>`
+}

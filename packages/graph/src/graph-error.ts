@@ -1,0 +1,47 @@
+interface ErrorDetail {
+  readonly status: number
+  readonly url: string
+  readonly detail: string
+  readonly code?: string
+  readonly retryAfterMs?: number
+}
+
+/** Graph answered, and refused. */
+export class GraphError extends Error {
+  override readonly name = 'GraphError'
+  readonly status: number
+  /** Graph's own word for it, such as "ErrorItemNotFound". */
+  readonly code?: string
+  readonly retryAfterMs?: number
+
+  constructor({ status, url, detail, code, retryAfterMs }: ErrorDetail) {
+    super(`Graph ${status} on ${url}: ${detail}`)
+    this.status = status
+    this.code = code
+    this.retryAfterMs = retryAfterMs
+  }
+
+  /** The identical request could succeed later. */
+  get isTransient(): boolean {
+    return this.status === 429 || this.status >= 500
+  }
+}
+
+export async function toGraphError(response: Response, url: string): Promise<GraphError> {
+  const body = (await response.json().catch(() => null)) as { error?: { code?: string; message?: string } } | null
+  const retryAfter = response.headers.get('Retry-After')
+  return new GraphError({
+    status: response.status,
+    url,
+    detail: body?.error?.message || response.statusText,
+    code: body?.error?.code,
+    retryAfterMs: retryAfter === null ? undefined : parseRetryAfter(retryAfter),
+  })
+}
+
+/** Seconds or an HTTP date, as milliseconds from now. */
+function parseRetryAfter(value: string): number | undefined {
+  const seconds = value.trim() === '' ? Number.NaN : Number(value)
+  const waitMs = Number.isNaN(seconds) ? Date.parse(value) - Date.now() : seconds * 1000
+  return Number.isNaN(waitMs) ? undefined : Math.max(0, waitMs)
+}

@@ -1,0 +1,167 @@
+import { setImmediate } from 'node:timers/promises'
+import { htmlToText } from '@tolvane/core/html-text.ts'
+import type { MailAddress, MessageAttachment, MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
+import {
+  type InlineImage,
+  normaliseContentId,
+  resolveRichMessageImages,
+  richMessageBody,
+  richMessageContentIds,
+} from '@tolvane/core/rich-message.ts'
+import type { GraphClient } from './graph-client.ts'
+import { contentOf, type GraphAttachment, type GraphMessage, type GraphRecipient } from './graph-records.ts'
+import { messagePath, wholeList } from './graph-requests.ts'
+
+export const MESSAGE_SELECT = [
+  'id',
+  'conversationId',
+  'internetMessageId',
+  'parentFolderId',
+  'subject',
+  'bodyPreview',
+  'body',
+  'from',
+  'sender',
+  'replyTo',
+  'toRecipients',
+  'ccRecipients',
+  'receivedDateTime',
+  'isRead',
+  'hasAttachments',
+  'webLink',
+].join(',')
+
+export const PREFER_HTML_BODY = 'outlook.body-content-type="html"'
+
+const MAX_IMAGE_BYTES = 2 * 1024 * 1024
+
+/** One attached file as the text extraction gets it. */
+export interface AttachmentInput {
+  readonly filename: string
+  readonly mimeType?: string
+  readonly size?: number
+  /** Fetches the file, or gives null when the provider has no bytes for it. */
+  readonly load: () => Promise<Uint8Array | null>
+}
+
+/** The text of the files that it can read. */
+export type AttachmentContext = (attachments: AttachmentInput[]) => Promise<string | null | undefined>
+
+/** Turns Graph's messages into ours, and fetches the images and files that belong to them. */
+export class MessageReader {
+  readonly #client: GraphClient
+  readonly #attachmentContext?: AttachmentContext
+
+  constructor(client: GraphClient, attachmentContext?: AttachmentContext) {
+    this.#client = client
+    this.#attachmentContext = attachmentContext
+  }
+
+  async messageInput(message: GraphMessage, context: SyncContext): Promise<MessageInput> {
+    await setImmediate() // a page of mail converted in one go would hold up everything else
+    const plain = toMessageInput(message, context)
+    const imageIds = richMessageContentIds(plain.bodyRich)
+    if (imageIds.length === 0 && !plain.hasAttachments) return plain
+    try {
+      return { ...plain, ...(await this.#files(plain, imageIds)) }
+    } catch {
+      return plain // a mail must not be lost because of its files
+    }
+  }
+
+  async #files({ id, bodyRich }: MessageInput, imageIds: string[]): Promise<Partial<MessageInput>> {
+    const path = `${messagePath(id)}/attachments`
+    const select = 'id,name,contentType,size,isInline,contentId'
+    const listed = await wholeList<GraphAttachment>(this.#client, `${path}?$select=${select}`)
+    const images: InlineImage[] = []
+    for (const attachment of listed.filter((each) => isShown(each, imageIds))) {
+      const image = await this.#image(path, attachment.id)
+      if (image) images.push(image)
+    }
+    const files = listed.filter((attachment) => !attachment.isInline)
+    const attachmentText = await this.#attachmentContext?.(files.map((file) => this.#attachmentInput(path, file)))
+    return {
+      bodyRich: resolveRichMessageImages(bodyRich, images),
+      attachmentText: attachmentText ?? undefined,
+      attachments: listed.map(messageAttachment),
+    }
+  }
+
+  async #image(path: string, id: string): Promise<InlineImage | null> {
+    const select = 'id,contentType,size,isInline,contentId,contentBytes'
+    const image = await this.#client.get<GraphAttachment>(`${path}/${encodeURIComponent(id)}?$select=${select}`)
+    const data = contentOf(image)
+    return image?.contentId && image.contentType && data
+      ? { contentId: image.contentId, mimeType: image.contentType, data }
+      : null
+  }
+
+  #attachmentInput(path: string, { id, name, contentType, size }: GraphAttachment): AttachmentInput {
+    const file = `${path}/${encodeURIComponent(id)}?$select=id,contentType,size,isInline,name,contentBytes`
+    return {
+      filename: name || 'attachment',
+      mimeType: contentType ?? undefined,
+      size: size ?? undefined,
+      load: async () => contentOf(await this.#client.get<GraphAttachment>(file)),
+    }
+  }
+}
+
+function isShown({ isInline, contentId, size }: GraphAttachment, imageIds: string[]): boolean {
+  return (
+    isInline === true &&
+    !!contentId &&
+    imageIds.includes(normaliseContentId(contentId)) &&
+    (size ?? 0) <= MAX_IMAGE_BYTES
+  )
+}
+
+function messageAttachment({ id, name, contentType, size, isInline }: GraphAttachment): MessageAttachment {
+  return {
+    id,
+    filename: name || 'attachment',
+    mimeType: contentType ?? undefined,
+    sizeBytes: size ?? undefined,
+    isInline: isInline === true,
+  }
+}
+
+function toMessageInput(message: GraphMessage, context: SyncContext): MessageInput {
+  const { id, parentFolderId, body } = message
+  // Drafts and some calendar mail have no conversation. Each is one of its own.
+  const threadId = message.conversationId || id
+  const from = mailAddress(message.from ?? message.sender)
+  const html = body?.contentType?.toLowerCase() === 'html' ? (body.content ?? '') : null
+  return {
+    id,
+    providerMessageId: id,
+    threadId,
+    providerThreadId: threadId,
+    accountId: context.accountId,
+    folderId: parentFolderId ?? undefined,
+    locationIds: parentFolderId ? [parentFolderId] : undefined,
+    internetMessageId: message.internetMessageId ?? undefined,
+    from,
+    replyTo: mailAddresses(message.replyTo),
+    to: mailAddresses(message.toRecipients),
+    cc: mailAddresses(message.ccRecipients),
+    subject: message.subject ?? undefined,
+    preview: message.bodyPreview ?? undefined,
+    bodyText: html === null ? (body?.content ?? undefined) : htmlToText(html) || undefined,
+    bodyRich: html === null ? undefined : richMessageBody(html),
+    receivedAt: message.receivedDateTime ?? new Date().toISOString(),
+    isRead: message.isRead === true,
+    isFromMe: context.myAddresses.has(from?.address?.toLowerCase() ?? ''),
+    hasAttachments: message.hasAttachments === true,
+    webLink: message.webLink ?? undefined,
+  }
+}
+
+function mailAddresses(recipients: readonly GraphRecipient[] | null | undefined): MailAddress[] {
+  return (recipients ?? []).flatMap((recipient) => mailAddress(recipient) ?? [])
+}
+
+function mailAddress(recipient: GraphRecipient | null | undefined): MailAddress | undefined {
+  const { name, address } = recipient?.emailAddress ?? {}
+  return name || address ? { name: name || undefined, address: address || undefined } : undefined
+}

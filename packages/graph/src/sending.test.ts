@@ -1,0 +1,172 @@
+import { NotSentError } from '@tolvane/core/mail-errors.ts'
+import type { OutgoingMessage } from '@tolvane/core/mail-source.ts'
+import { connectedSource } from '@tolvane/testkit/graph/connected-source.ts'
+import type { Fault } from '@tolvane/testkit/graph/fake-graph.ts'
+import { expect, test } from 'vitest'
+import { GraphError } from './graph-error.ts'
+
+const MIB = 1024 * 1024
+
+const message: OutgoingMessage = {
+  mode: 'new',
+  to: [{ name: 'Bea', address: 'bea@elsewhere.example' }],
+  cc: [{ address: 'cem@elsewhere.example' }],
+  subject: 'Offer',
+  bodyText: 'As promised.',
+  body: { ownHtml: '<div>As promised.</div>', html: '<div>As promised.</div><p>quote</p>', text: 'As promised.' },
+  attemptId: 'attempt-1',
+}
+
+test('a new message leaves with its files, the large one in pieces', async () => {
+  const { graph, mailbox, source } = await connectedSource()
+  const files = [3 * MIB - 1, 3 * MIB, 7 * MIB].map((size, index) => Buffer.alloc(size, `file ${index} `))
+  const attachments = files.map((content, index) => ({
+    filename: `${index}.bin`,
+    mimeType: 'text/plain; x=1',
+    content,
+  }))
+  const result = await source.send({ ...message, attachments })
+
+  const [sent, ...more] = mailbox.deliveries
+  expect(more).toEqual([])
+  expect(result).toEqual({ status: 'sent', remoteMessageId: sent.id })
+  expect(sent).toMatchObject({
+    subject: 'Offer',
+    body: { contentType: 'html', content: message.body?.html },
+    toRecipients: [{ emailAddress: { name: 'Bea', address: 'bea@elsewhere.example' } }],
+    ccRecipients: [{ emailAddress: { address: 'cem@elsewhere.example' } }],
+    internetMessageHeaders: [{ name: 'x-tolvanemail-attempt-id', value: 'attempt-1' }],
+  })
+  const received = mailbox.attachments(sent.id)
+  expect(received.map(({ name, contentType }) => [name, contentType])).toEqual(
+    attachments.map(({ filename }) => [filename, 'text/plain']),
+  )
+  expect(received.every(({ content }, index) => content?.equals(files[index]))).toBe(true)
+  const chunks = graph.requests.filter(({ method }) => method === 'PUT').map(({ headers }) => headers['content-range'])
+  expect(chunks).toEqual([
+    'bytes 0-3145727/3145728',
+    'bytes 0-3276799/7340032',
+    'bytes 3276800-6553599/7340032',
+    'bytes 6553600-7340031/7340032',
+  ])
+})
+
+test('without a built body the plain text is sent', async () => {
+  const { mailbox, source } = await connectedSource()
+  await source.send({ ...message, body: undefined })
+  expect(mailbox.deliveries[0].body).toEqual({ contentType: 'text', content: 'As promised.' })
+})
+
+test.each([
+  ['createReply', { mode: 'reply' }],
+  ['createReply', { mode: 'nudge' }],
+  ['createReplyAll', { mode: 'reply_all' }],
+  ['createReply', { mode: 'reply_all', body: undefined }],
+  ['createForward', { mode: 'forward' }],
+] as const)('the draft comes from %s for %o', async (endpoint, answer) => {
+  const { graph, mailbox, source } = await connectedSource()
+  const original = mailbox.add({ subject: 'Question', html: '<p>How much?</p>', conversationId: 'c1' })
+  await source.send({ ...message, ...answer, replyToMessageId: original })
+  expect(graph.requests[0].path.split('/').at(-1)).toBe(endpoint)
+  const [sent] = mailbox.deliveries
+  expect(sent).toMatchObject({ conversationId: 'c1', subject: 'Offer' })
+  expect(sent.toRecipients).toHaveLength(1)
+  if (!('body' in answer)) expect(sent.body.content).toMatch(/<body><div>As promised\.<\/div><hr>.*How much\?/s)
+})
+
+test.each([
+  ['an empty draft', { contentType: 'html', content: '' }, '<div>As promised.</div><p>quote</p>'],
+  ['no body tag', { contentType: 'html', content: '<p>Old</p>' }, '<div>As promised.</div><p>Old</p>'],
+  [
+    'plain text',
+    { contentType: 'text', content: 'a < b\r\n  c' },
+    '<div>As promised.</div><div style="white-space:pre-wrap">a &lt; b<br>  c</div>',
+  ],
+  [
+    'a body tag that is only quoted',
+    { contentType: 'html', content: '<html><head><!-- <body> --></head><body class="x">Old</body></html>' },
+    '<html><head><!-- <body> --></head><body class="x"><div>As promised.</div>Old</body></html>',
+  ],
+])('a reply whose draft has %s keeps what Outlook wrote', async (_, body, sent) => {
+  const { mailbox, source } = await connectedSource()
+  mailbox.quote = () => body
+  await source.send({ ...message, mode: 'reply', replyToMessageId: mailbox.add({}) })
+  expect(mailbox.deliveries[0].body.content).toBe(sent)
+})
+
+test('a forward takes along the files of the message, not those of the original', async () => {
+  const { mailbox, source } = await connectedSource()
+  const original = mailbox.add({
+    html: '<img src="cid:logo">',
+    attachments: [
+      { name: 'contract.pdf', content: 'secret' },
+      { name: 'logo.png', content: 'logo', contentId: 'logo' },
+    ],
+  })
+  const forwarded = async (attachments: OutgoingMessage['attachments']) => {
+    const { remoteMessageId } = await source.send({
+      ...message,
+      mode: 'forward',
+      replyToMessageId: original,
+      attachments,
+    })
+    return mailbox.attachments(remoteMessageId).map(({ name }) => name)
+  }
+  expect(await forwarded([])).toEqual(['logo.png'])
+  expect(await forwarded([{ filename: 'contract.pdf', content: Buffer.from('secret') }])).toEqual([
+    'logo.png',
+    'contract.pdf',
+  ])
+})
+
+test('an answer to a mail that is gone was not sent', async () => {
+  const { graph, source } = await connectedSource()
+  const failure = await source.send({ ...message, replyToMessageId: 'gone' }).catch((error) => error)
+  expect(failure).toBeInstanceOf(NotSentError)
+  expect(failure.status).toBe(404)
+  expect(graph.requests).toHaveLength(1)
+})
+
+test('a sent message is found by its attempt, whichever mark it kept', async () => {
+  const { graph, mailbox, source } = await connectedSource()
+  const original = mailbox.add({})
+  const reply = await source.send({ ...message, mode: 'reply', replyToMessageId: original, attemptId: "it's 1" })
+  const fresh = await source.send({ ...message, attemptId: 'attempt-2' })
+  expect(await source.findSentAttempt("it's 1")).toEqual(reply)
+  expect(await source.findSentAttempt('attempt-3')).toBeNull()
+
+  graph.fault = ({ path }) => (path.includes('filter') ? { status: 400 } : null)
+  expect(await source.findSentAttempt('attempt-2')).toEqual(fresh)
+  await expect(source.findSentAttempt("it's 1")).rejects.toThrow(
+    'Outlook would not search Sent Items for this send. Check Sent Items yourself before retrying.',
+  )
+})
+
+test.each<Fault>(['no answer', 'answer lost', { status: 400 }, { status: 503 }])(
+  'with the fault %o at any request, nothing is sent twice and nobody is told wrong',
+  async (fault) => {
+    const attachments = [{ filename: 'large.bin', content: new Uint8Array(4 * MIB) }]
+    const outcomes: string[] = []
+    for (let request = 1; request <= 8; request++) {
+      const { graph, mailbox, source } = await connectedSource()
+      const original = mailbox.add({ attachments: [{ name: 'old.txt', content: 'old' }] })
+      graph.fault = ({ number }) => (number === request ? fault : null)
+      const forward: OutgoingMessage = { ...message, mode: 'forward', replyToMessageId: original, attachments }
+      const outcome = await source.send(forward).then(() => 'sent', outcomeOf)
+      outcomes.push(outcome)
+
+      const delivered = mailbox.deliveries.length
+      expect(delivered).toBeLessThanOrEqual(1)
+      if (outcome !== 'uncertain') expect(delivered).toBe(outcome === 'sent' ? 1 : 0)
+      expect((await source.findSentAttempt('attempt-1')) !== null).toBe(delivered === 1)
+    }
+    const delivery = typeof fault === 'object' && fault.status === 400 ? 'refused' : 'uncertain'
+    expect(outcomes.at(-1)).toBe(delivery) // the eighth request delivers
+  },
+)
+
+/** As the send timer reads a failure. */
+function outcomeOf(error: unknown): string {
+  if (error instanceof NotSentError) return 'not sent'
+  return error instanceof GraphError && error.status < 500 && error.status !== 408 ? 'refused' : 'uncertain'
+}

@@ -1,0 +1,23 @@
+import type { SyncContext } from '@tolvane/core/mail-source.ts'
+import { GraphClient } from '@tolvane/graph/graph-client.ts'
+import { GraphMailSource, type GraphMailSourceOptions } from '@tolvane/graph/graph-mail-source.ts'
+import { onTestFinished } from 'vitest'
+import { FakeGraph } from './fake-graph.ts'
+
+/** A mail source on a fake of its own, for one test. It waits for nothing between attempts. */
+export async function connectedSource(options?: GraphMailSourceOptions) {
+  const graph = await FakeGraph.start()
+  onTestFinished(() => graph.close())
+  const client = new GraphClient({
+    token: async () => graph.identity.accessToken(),
+    fetch: graph.fetch,
+    sleep: async () => {},
+  })
+  const { mailbox } = graph
+  const context: SyncContext = {
+    accountId: 'account-1',
+    mailbox: mailbox.address,
+    myAddresses: new Set([mailbox.address]),
+  }
+  return { graph, mailbox, context, source: new GraphMailSource(client, options) }
+}

@@ -1,0 +1,131 @@
+import { createHash, randomUUID } from 'node:crypto'
+import type { FakeMailbox } from './fake-mailbox.ts'
+import type { GraphAnswer } from './graph-answers.ts'
+
+interface Grant {
+  readonly mailbox: FakeMailbox
+  readonly scope: string
+  readonly clientId: string
+}
+
+/** Signs users in, in a browser that answers by itself, and gives out tokens. */
+export class FakeIdentity {
+  /** Who signs in on the next page. */
+  user: FakeMailbox
+  /** What the next page says instead of letting the user in, such as "AADSTS65001: …". */
+  refusal: string | null = null
+  /** The sentence in the browser's tab once the sign-in is over. */
+  tab = ''
+  /** Under 300 a client asks for a new token before every request, and so notices at once that its grant is gone. */
+  tokenSeconds = 3600
+  readonly #codes = new Map<string, Grant & { readonly challenge: string; readonly redirectUri: string }>()
+  readonly #refreshTokens = new Map<string, Grant>()
+  readonly #accessTokens = new Map<string, { readonly mailbox: FakeMailbox; readonly endsAt: number }>()
+
+  constructor(user: FakeMailbox) {
+    this.user = user
+  }
+
+  /** Opens the sign-in page, and the user agrees to everything. */
+  async browse(page: string): Promise<void> {
+    const query = new URL(page).searchParams
+    const redirectUri = query.get('redirect_uri') ?? ''
+    const answer = new URLSearchParams({ state: query.get('state') ?? '', ...this.#consent(query, redirectUri) })
+    const response = await fetch(redirectUri, { method: 'POST', body: answer })
+    this.tab = await response.text()
+  }
+
+  token(form: URLSearchParams): GraphAnswer {
+    const grant = form.get('grant_type') === 'authorization_code' ? this.#redeemCode(form) : this.#renewed(form)
+    if (!grant) {
+      const error = { error: 'invalid_grant', error_codes: [50173], error_description: GRANT_GONE }
+      return { status: 400, body: error }
+    }
+    const refreshToken = randomUUID()
+    this.#refreshTokens.set(refreshToken, grant)
+    return {
+      status: 200,
+      body: {
+        token_type: 'Bearer',
+        scope: grant.scope,
+        expires_in: this.tokenSeconds,
+        access_token: this.accessToken(grant.mailbox),
+        refresh_token: refreshToken,
+        id_token: idToken(grant),
+        client_info: clientInfo(grant.mailbox),
+      },
+    }
+  }
+
+  /** A token for a test that needs no sign-in. */
+  accessToken(mailbox = this.user): string {
+    const token = `at-${randomUUID()}`
+    this.#accessTokens.set(token, { mailbox, endsAt: Date.now() + this.tokenSeconds * 1000 })
+    return token
+  }
+
+  /** The user, or an administrator, takes back what was granted. */
+  revoke(mailbox = this.user): void {
+    for (const [token, grant] of this.#refreshTokens) {
+      if (grant.mailbox === mailbox) this.#refreshTokens.delete(token)
+    }
+  }
+
+  mailboxOf(authorization: string | undefined): FakeMailbox | null {
+    const token = this.#accessTokens.get(authorization?.replace(/^Bearer /, '') ?? '')
+    return token && token.endsAt > Date.now() ? token.mailbox : null
+  }
+
+  #consent(query: URLSearchParams, redirectUri: string): Record<string, string> {
+    if (this.refusal !== null) return { error: 'access_denied', error_description: this.refusal }
+    const code = randomUUID()
+    this.#codes.set(code, {
+      mailbox: this.user,
+      scope: query.get('scope') ?? '',
+      clientId: query.get('client_id') ?? '',
+      challenge: query.get('code_challenge') ?? '',
+      redirectUri,
+    })
+    return { code, client_info: clientInfo(this.user) }
+  }
+
+  #redeemCode(form: URLSearchParams): Grant | undefined {
+    const code = this.#codes.get(form.get('code') ?? '')
+    this.#codes.delete(form.get('code') ?? '')
+    const challenge = createHash('sha256')
+      .update(form.get('code_verifier') ?? '')
+      .digest('base64url')
+    return code?.challenge === challenge && code.redirectUri === form.get('redirect_uri') ? code : undefined
+  }
+
+  #renewed(form: URLSearchParams): Grant | undefined {
+    return this.#refreshTokens.get(form.get('refresh_token') ?? '')
+  }
+}
+
+const GRANT_GONE = 'AADSTS50173: The provided grant has expired due to it being revoked, a fresh auth token is needed.'
+
+function clientInfo({ homeAccountId }: FakeMailbox): string {
+  const [uid, utid] = homeAccountId.split('.')
+  return encoded({ uid, utid })
+}
+
+function idToken({ mailbox, clientId }: Grant): string {
+  const [oid, tid] = mailbox.homeAccountId.split('.')
+  const now = Math.floor(Date.now() / 1000)
+  const claims = {
+    ver: '2.0',
+    iss: `https://login.microsoftonline.com/${tid}/v2.0`,
+    aud: clientId,
+    sub: oid,
+    oid,
+    tid,
+    iat: now,
+    exp: now + 3600,
+    name: mailbox.name,
+    preferred_username: mailbox.address,
+  }
+  return `${encoded({ typ: 'JWT', alg: 'RS256' })}.${encoded(claims)}.${encoded('signature')}`
+}
+
+const encoded = (value: unknown) => Buffer.from(JSON.stringify(value)).toString('base64url')
