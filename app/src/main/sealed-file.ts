@@ -1,15 +1,8 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs'
+import type { SecretStore } from '@tolvane/core/secret-store.ts'
 import type { SecretStorage } from '@tolvane/desktop/desktop.ts'
 import { writePrivateFile } from './private-file.ts'
 import { KeychainUnavailableError } from './secret-errors.ts'
-
-/** Where one credential is kept. */
-export interface SecretStore {
-  /** Null when there is none. */
-  read(): Promise<string | null>
-  write(secret: string): Promise<void>
-  clear(): Promise<void>
-}
 
 /**
  * A credential in a file that only this user of this machine can open. Without the system's secret storage there is

@@ -1,10 +1,11 @@
 import { randomBytes } from 'node:crypto'
 import { existsSync, readFileSync, rmSync } from 'node:fs'
 import path from 'node:path'
+import type { SecretStore } from '@tolvane/core/secret-store.ts'
 import type { Desktop, SecretStorage } from '@tolvane/desktop/desktop.ts'
 import { DB_FILE } from '#shared/product.ts'
 import { writePrivateFile } from './private-file.ts'
-import { SealedFile, type SecretStore } from './sealed-file.ts'
+import { SealedFile } from './sealed-file.ts'
 import { KeychainUnavailableError, SealedKeyUnreadableError } from './secret-errors.ts'
 
 /** `dev-insecure`: the key lies in plain text beside the store, which is encrypted all the same. */

@@ -1,6 +1,6 @@
+import type { AttachmentInput } from '@tolvane/core/attachment-input.ts'
 import { connectedSource } from '@tolvane/testkit/graph/connected-source.ts'
 import { expect, test } from 'vitest'
-import type { AttachmentInput } from './message-reader.ts'
 
 const PNG = Buffer.from('89504e470d0a1a0a0000', 'hex')
 const everything = { pageSize: 50 }

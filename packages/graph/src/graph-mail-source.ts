@@ -1,3 +1,4 @@
+import type { AttachmentContext } from '@tolvane/core/attachment-input.ts'
 import { mapBounded } from '@tolvane/core/bounded.ts'
 import type {
   BrowsePageRequest,
@@ -21,7 +22,7 @@ import { createLocation, listFolders, listLocations } from './folders.ts'
 import type { GraphClient } from './graph-client.ts'
 import { contentOf, type GraphAttachment, type GraphMessage, type GraphPage } from './graph-records.ts'
 import { messagePath } from './graph-requests.ts'
-import { type AttachmentContext, MESSAGE_SELECT, MessageReader, PREFER_HTML_BODY } from './message-reader.ts'
+import { MESSAGE_SELECT, MessageReader, PREFER_HTML_BODY } from './message-reader.ts'
 import { findSentAttempt, send } from './sending.ts'
 
 export interface GraphMailSourceOptions {

@@ -5,14 +5,7 @@ import {
   type NetworkResponse,
   PublicClientApplication,
 } from '@azure/msal-node'
-
-/** Where the tokens are kept, sealed. */
-export interface SecretStore {
-  /** Null when there is none. */
-  read(): Promise<string | null>
-  write(secret: string): Promise<void>
-  clear(): Promise<void>
-}
+import type { SecretStore } from '@tolvane/core/secret-store.ts'
 
 export interface AccountReference {
   /** The library's lasting handle on the signed-in user. */

@@ -1,4 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
+import type { AttachmentContext, AttachmentInput } from '@tolvane/core/attachment-input.ts'
 import { htmlToText } from '@tolvane/core/html-text.ts'
 import type { MailAddress, MessageAttachment, MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
 import {
@@ -34,18 +35,6 @@ export const MESSAGE_SELECT = [
 export const PREFER_HTML_BODY = 'outlook.body-content-type="html"'
 
 const MAX_IMAGE_BYTES = 2 * 1024 * 1024
-
-/** One attached file as the text extraction gets it. */
-export interface AttachmentInput {
-  readonly filename: string
-  readonly mimeType?: string
-  readonly size?: number
-  /** Fetches the file, or gives null when the provider has no bytes for it. */
-  readonly load: () => Promise<Uint8Array | null>
-}
-
-/** The text of the files that it can read. */
-export type AttachmentContext = (attachments: AttachmentInput[]) => Promise<string | null | undefined>
 
 /** Turns Graph's messages into ours, and fetches the images and files that belong to them. */
 export class MessageReader {
