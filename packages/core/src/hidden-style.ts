@@ -1,0 +1,13 @@
+/**
+ * Declarations by which senders hide an element with all that is in it: preheaders, tracking words. Any opacity that
+ * begins with 0 counts, faint text included.
+ */
+export const HIDDEN_STYLE =
+  /display\s*:\s*none|visibility\s*:\s*hidden|mso-hide\s*:\s*all|opacity\s*:\s*0(?!\d)|max-height\s*:\s*0(?![\d.]*[1-9])/i
+
+/**
+ * A font size of zero hides text, but neither images nor text that has a size of its own again. Page builders set it on
+ * every wrapper, to close the gaps between columns: taken for hidden, the whole mail would be gone.
+ */
+export const NO_FONT_SIZE = /font-size\s*:\s*0(?![\d.]*[1-9])/i
+export const FONT_SIZE = /font(?:-size)?\s*:(?!\s*0(?![\d.]*[1-9]))/i

@@ -1,0 +1,62 @@
+import { decodeHTMLStrict } from 'entities'
+import { expect, test } from 'vitest'
+import { htmlToText, looksFlattened } from './html-text.ts'
+
+test.each([
+  ['paragraphs', '<p>One\n   line</p><p>Two</p>', 'One line\n\nTwo'],
+  ['blank lines', 'One<br><br><br><br><div></div>Two', 'One\n\nTwo'],
+  ['two cells', '<table><tr><td>Total</td><td>53.19</td></tr></table>', 'Total\n53.19'],
+  ['a list', '<ul><li>One</li><li><p>Two</p></li></ul>', '• One\n• Two'],
+  [
+    'a link',
+    '<a class=x href="https://a.example/?a=1&amp;b=2">Register</a>',
+    'Register ( https://a.example/?a=1&b=2 )',
+  ],
+  [
+    'a link around an image',
+    '<a href=\'HTTPS://a.example\'><img alt="Shop now"></a>',
+    'Shop now ( HTTPS://a.example )',
+  ],
+  ['a link without a label', '<a href=https://a.example><img src=x></a>', 'https://a.example'],
+  ['a mail address', 'Ask <a href="mailto:ana@example.com">Ana</a>.', 'Ask Ana.'],
+  ['stress', '<b>One</b> <strong>two<br>three</strong> <b> </b>four', '*One* two\nthree four'],
+  ['stress around a link', '<b><a href="http://a.example">Go</a></b>', '*Go ( http://a.example )*'],
+  [
+    'space inside a mark',
+    '<b>Total: </b>5, see<a href="http://a.example"> here</a>',
+    '*Total:* 5, see here ( http://a.example )',
+  ],
+  ['styles and comments', '<head><style>p > a {}</style></head><!-- <p>no --><header>Yes</header>', 'Yes'],
+  ['a style that never ends', '<style>p {} <p>text', 'p {}\n\ntext'],
+  ['hidden text', '<div style="color:red; DISPLAY : none">Preheader</div><p>Hello</p>', 'Hello'],
+  ['small, but visible text', '<p style="font-size:0.9em">Small</p><p style="font-size:0px">None</p>', 'Small'],
+  [
+    'text whose wrapper has no font size',
+    '<td style="font-size:0"><p style="font-size:16px">One</p></td><div style="font-size:0">None</div>',
+    'One',
+  ],
+  ['nothing but hidden text', '<div style="display:none">All there is</div>', 'All there is'],
+  ['an encoded tag', '&lt;b&gt;bold&lt;/b&gt;', '<b>bold</b>'],
+  [
+    'references',
+    '&amp;&AMP;&Amp; &Eacute;&EACUTE; &constructor; &#x1F600;&#0;&#x1F;&#xD800;&#1114112;.',
+    '&&& É&EACUTE; &constructor; 😀 .',
+  ],
+  ['text without markup', 'a & b', 'a & b'],
+])('%s', (_name, html, text) => {
+  expect(htmlToText(html)).toBe(text)
+})
+
+test('named characters are those of the HTML standard', () => {
+  const names =
+    'Agrave szlig agrave times divide yuml amp lt gt quot apos ndash mdash hellip bull middot lsquo rsquo ldquo rdquo ' +
+    'sbquo bdquo laquo raquo copy reg trade deg sect para dagger permil euro pound yen cent plusmn frac12 frac14 ' +
+    'frac34 larr rarr uarr darr harr'
+  for (const name of names.split(' ')) expect(htmlToText(`&${name};`), name).toBe(decodeHTMLStrict(`&${name};`))
+  expect(htmlToText('a&nbsp;b&ensp;c&emsp;d&thinsp;e&shy;f&zwnj;g')).toBe('a b c d efg')
+})
+
+test('a flattened text has a line of more than 600 characters', () => {
+  expect(looksFlattened(`Hello\n${'x'.repeat(600)}\n`)).toBe(false)
+  expect(looksFlattened(`Hello\n${'x'.repeat(601)}\n`)).toBe(true)
+})

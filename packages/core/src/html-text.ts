@@ -1,0 +1,133 @@
+import { FONT_SIZE, HIDDEN_STYLE, NO_FONT_SIZE } from './hidden-style.ts'
+import { decodeEntity } from './html-entities.ts'
+import { type Match, replaceElements, replaceTags, searchAhead } from './html-scan.ts'
+
+/**
+ * A sender's HTML as text that keeps its layout in line breaks. The plain-text reader reads these marks back: a bullet
+ * before a list item, asterisks around stressed words, a link's address in parentheses behind its label. There is no
+ * tree: the steps are replacements in the text, and their order decides what malformed HTML reads like.
+ */
+export function htmlToText(html: string): string {
+  const content = withoutDiscarded(withoutComments(html))
+  // A mail that hides all it says is still better read than blank.
+  return laidOut(withoutHidden(content)) || laidOut(content)
+}
+
+const FLATTENED_LINE = 600
+
+/** Whether a plain-text part is only a platform's HTML with the tags cut out, so that its layout is lost. */
+export function looksFlattened(text: string): boolean {
+  return text.split('\n').some((line) => line.length > FLATTENED_LINE)
+}
+
+function withoutComments(html: string): string {
+  const parts: string[] = []
+  let done = 0
+  for (let start = html.indexOf('<!--'); start >= 0; start = html.indexOf('<!--', done)) {
+    const end = html.indexOf('-->', start + 4)
+    if (end < 0) break
+    parts.push(html.slice(done, start), ' ')
+    done = end + 3
+  }
+  return parts.join('') + html.slice(done)
+}
+
+const DISCARDED = ['script', 'style', 'head', 'title', 'noscript', 'template', 'svg']
+
+function withoutDiscarded(html: string): string {
+  return replaceElements(html, DISCARDED, () => ' ')
+}
+
+const HIDDEN = ['div', 'span', 'p', 'td', 'table', 'tr', 'a']
+const HIDING = styleAttribute(HIDDEN_STYLE)
+const SHRINKING = styleAttribute(NO_FONT_SIZE)
+const SHOWN_ALL_THE_SAME = new RegExp(`${FONT_SIZE.source}|<img\\b`, 'i')
+
+function withoutHidden(html: string): string {
+  const hiding = searchAhead(html, HIDING)
+  const shrinking = searchAhead(html, SHRINKING)
+  const shown = searchAhead(html, SHOWN_ALL_THE_SAME)
+  return replaceElements(html, HIDDEN, ({ nameEnd, tagEnd, closing }) => {
+    const isHidden =
+      startsBefore(tagEnd, hiding(nameEnd)) ||
+      (startsBefore(tagEnd, shrinking(nameEnd)) && !startsBefore(closing, shown(tagEnd)))
+    return isHidden ? ' ' : null
+  })
+}
+
+/** Within one tag. Were the closing quote looked for last, it would be searched again from every declaration. */
+function styleAttribute(declaration: RegExp): RegExp {
+  return new RegExp(`style\\s*=\\s*"(?=[^">]*")[^">]*(?:${declaration.source})`, 'i')
+}
+
+function startsBefore(position: number, match: Match | null): boolean {
+  return match !== null && match.start < position
+}
+
+const BREAK = /<br\b[^>]*>/gi
+const ITEM_OPEN = /<li\b[^>]*>/gi
+const BLOCK =
+  /<\/?(?:p|div|h[1-6]|ul|ol|dl|blockquote|pre|section|article|aside|header|footer|nav|main|figure|figcaption|address|form|fieldset|hr|center|body|html)\b[^>]*>/gi
+const CELL_CLOSE = /<\/(?:td|th|dt|dd|caption)\s*>/gi
+const FRAME = /<\/?(?:table|thead|tbody|tfoot|tr|colgroup)\b[^>]*>/gi
+const TAG = /<[^>]*>/g
+const ENTITY = /&(#\d{1,7}|#x[\da-f]{1,6}|[a-z][a-z\d]{1,31});/gi
+
+function laidOut(html: string): string {
+  // The source's own line breaks go first, so that every line break from here on comes from a tag.
+  let text = html.replace(/\s+/g, ' ')
+  text = withAddresses(text)
+  text = withStress(text)
+  text = replaceTags(text, BREAK, '\n')
+  text = replaceTags(text, ITEM_OPEN, '\n• ')
+  text = replaceTags(text, BLOCK, '\n\n')
+  text = replaceTags(text, CELL_CLOSE, '\n')
+  text = replaceTags(text, FRAME, '\n')
+  text = replaceTags(text, TAG, '')
+  // Decoded after the last tag is gone: an encoded "<" is text.
+  text = text.replace(ENTITY, decodeEntity)
+  return text
+    .split('\n')
+    .map((line) => line.replace(/\s+/g, ' ').trim())
+    .join('\n')
+    .replace(/\n{3,}/g, '\n\n')
+    .replace(/^•\n+/gm, '• ') // the item began with a block of its own
+    .trim()
+}
+
+function withAddresses(html: string): string {
+  return replaceElements(html, ['a'], ({ nameEnd, tagEnd, closing }) => {
+    const inner = html.slice(tagEnd, closing)
+    return spacedLike(inner, anchorText(html.slice(nameEnd, tagEnd - 1), inner))
+  })
+}
+
+const HREF = /href\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]+))/i
+const ALT = /\balt\s*=\s*(?:"([^"]*)"|'([^']*)')/i
+
+function anchorText(attributes: string, inner: string): string {
+  const address = firstGroup(HREF.exec(attributes))
+  const label = replaceTags(inner, TAG, ' ').trim() || firstGroup(ALT.exec(inner)).trim()
+  if (!/^https?:\/\//i.test(address)) return label
+  return label === '' ? address : `${label} ( ${address} )`
+}
+
+function firstGroup(match: RegExpExecArray | null): string {
+  return match?.slice(1).find((group) => group !== undefined) ?? ''
+}
+
+/** Stars around words in bold, unless another tag stands among them. */
+function withStress(html: string): string {
+  const tags = searchAhead(html, /</)
+  return replaceElements(html, ['b', 'strong'], ({ start, tagEnd, closing, end }) => {
+    if (tags(tagEnd)?.start !== closing) return null
+    const inner = html.slice(tagEnd, closing)
+    const words = inner.trim()
+    return words === '' ? html.slice(start, end) : spacedLike(inner, `*${words}*`)
+  })
+}
+
+/** A space at the edge of a link or a stressed run parts words: `<b>Total: </b>53`. */
+function spacedLike(inner: string, text: string): string {
+  return `${inner.startsWith(' ') ? ' ' : ''}${text}${inner.endsWith(' ') ? ' ' : ''}`
+}

@@ -1,0 +1,69 @@
+import type { RichMessageBlock, RichMessageBody, RichMessageRow, RichMessageSpan } from './rich-message-types.ts'
+import { escapeHtml } from './text-to-html.ts'
+
+const QUOTE_STYLE = 'margin:0 0 0 .8ex;border-left:1px solid #ccc;padding-left:1ex'
+
+export function blockquote(html: string): string {
+  return `<blockquote style="${QUOTE_STYLE}">${html}</blockquote>`
+}
+
+/** A stored body as HTML for mail that quotes it. Images are named, never sent along. */
+export function richBodyToHtml(body: RichMessageBody): string {
+  return blocksHtml(body.blocks)
+}
+
+function blocksHtml(blocks: readonly RichMessageBlock[]): string {
+  return blocks.map(blockHtml).join('')
+}
+
+function blockHtml(block: RichMessageBlock): string {
+  switch (block.kind) {
+    case 'paragraph':
+      return element('p', spansHtml(block.spans))
+    case 'heading':
+      return element(`h${block.level}`, spansHtml(block.spans))
+    case 'list':
+      return element(block.ordered ? 'ol' : 'ul', block.items.map((item) => element('li', spansHtml(item))).join(''))
+    case 'table':
+      return element('table', block.rows.map(rowHtml).join(''))
+    case 'quote':
+      return blockquote(blocksHtml(block.blocks))
+    case 'signature':
+      return element('div', blocksHtml(block.blocks))
+    case 'rule':
+      return '<hr>'
+  }
+}
+
+function rowHtml({ cells }: RichMessageRow): string {
+  return element('tr', cells.map((cell) => element(cell.header ? 'th' : 'td', spansHtml(cell.spans))).join(''))
+}
+
+function spansHtml(spans: readonly RichMessageSpan[]): string {
+  return spans.map(spanHtml).join('')
+}
+
+/** The marks enclose no space at the span's ends: a reader that shows them as asterisks would lose the emphasis. */
+function spanHtml(span: RichMessageSpan): string {
+  if (span.kind === 'image') return escapeHtml(span.alt.trim()) || '[image]'
+  const core = span.text.trim()
+  if (core === '') return spanText(span.text)
+  const start = span.text.indexOf(core)
+  let html = spanText(core)
+  if (span.italic) html = element('i', html)
+  if (span.bold) html = element('b', html)
+  if (span.kind === 'link') html = linkHtml(span.href.trim(), html)
+  return spanText(span.text.slice(0, start)) + html + spanText(span.text.slice(start + core.length))
+}
+
+function linkHtml(href: string, html: string): string {
+  return /^(?:https?|mailto):/i.test(href) ? `<a href="${escapeHtml(href)}">${html}</a>` : html
+}
+
+function spanText(text: string): string {
+  return escapeHtml(text).replaceAll('\n', '<br>')
+}
+
+function element(tagName: string, html: string): string {
+  return `<${tagName}>${html}</${tagName}>`
+}

@@ -1,0 +1,76 @@
+import { allSpans, withSpans } from './rich-message-blocks.ts'
+import type { RichMessageBody, RichMessageSpan } from './rich-message-types.ts'
+
+/** A part of the mail itself that the mail's HTML can show. */
+export interface InlineImage {
+  readonly contentId: string
+  readonly mimeType: string
+  readonly data: Uint8Array
+}
+
+const MAX_IMAGE_BYTES = 2 * 1024 * 1024
+const MAX_MESSAGE_IMAGE_BYTES = 6 * 1024 * 1024
+
+/** The same for a Content-ID header (`<Logo@Example>`) and for the address in the HTML (`cid:logo@example`). */
+export function normaliseContentId(contentId: string): string {
+  const bare = contentId.trim().replace(/^cid:/i, '').replace(/^</, '').replace(/>$/, '')
+  return bare.trim().toLowerCase()
+}
+
+/** The inline parts that the body shows, each once. Only these need to be fetched. */
+export function richMessageContentIds(body: RichMessageBody | null | undefined): string[] {
+  const ids = new Set<string>()
+  for (const span of allSpans(body?.blocks ?? [])) {
+    if (span.kind === 'image' && span.contentId) ids.add(normaliseContentId(span.contentId))
+  }
+  return [...ids]
+}
+
+/** Puts the images' bytes into the body. An image that is missing or not acceptable reads as its alt text. */
+export function resolveRichMessageImages(
+  body: RichMessageBody | null | undefined,
+  images: readonly InlineImage[],
+): RichMessageBody | undefined {
+  if (!body) return undefined
+  const sources = acceptedSources(images)
+  const resolved = (span: RichMessageSpan): RichMessageSpan[] => {
+    if (span.kind !== 'image' || !span.contentId) return [span]
+    const src = sources.get(normaliseContentId(span.contentId))
+    if (src) return [{ kind: 'image', alt: span.alt, src }]
+    return span.alt === '' ? [] : [{ kind: 'text', text: span.alt }]
+  }
+  return { version: 1, blocks: withSpans(body.blocks, (spans) => spans.flatMap(resolved)) }
+}
+
+/** Data URLs by Content-ID. An image that does not fit leaves room for a smaller one after it. */
+function acceptedSources(images: readonly InlineImage[]): Map<string, string> {
+  const sources = new Map<string, string>()
+  let total = 0
+  for (const { contentId, mimeType, data } of images) {
+    const id = normaliseContentId(contentId)
+    const type = mimeType.toLowerCase().split(';')[0].trim()
+    if (id === '' || sources.has(id)) continue
+    if (data.length > MAX_IMAGE_BYTES || total + data.length > MAX_MESSAGE_IMAGE_BYTES) continue
+    if (!matchesImageBytes(type, data)) continue
+    total += data.length
+    sources.set(id, `data:${type};base64,${Buffer.from(data).toString('base64')}`)
+  }
+  return sources
+}
+
+/** The sender's word for the type isn't enough: the first bytes must agree. Any other type is refused. */
+function matchesImageBytes(type: string, data: Uint8Array): boolean {
+  const ascii = (start: number, end: number) => String.fromCharCode(...data.subarray(start, end))
+  switch (type) {
+    case 'image/png':
+      return ascii(0, 8) === '\x89PNG\r\n\x1a\n'
+    case 'image/jpeg':
+      return ascii(0, 3) === '\xff\xd8\xff'
+    case 'image/gif':
+      return ascii(0, 6) === 'GIF87a' || ascii(0, 6) === 'GIF89a'
+    case 'image/webp':
+      return ascii(0, 4) === 'RIFF' && ascii(8, 12) === 'WEBP'
+    default:
+      return false
+  }
+}

@@ -1,0 +1,116 @@
+import type { HtmlElement, HtmlNode } from './html-tree.ts'
+import { attribute, isElement, isHidden, showsText } from './rich-message-elements.ts'
+import { normaliseContentId } from './rich-message-images.ts'
+import { HARD_BREAK } from './rich-message-spans.ts'
+import type { RichMessageSpan } from './rich-message-types.ts'
+
+interface Style {
+  readonly bold?: true
+  readonly italic?: true
+  readonly href?: string
+  readonly showsText: boolean
+}
+
+/** Elements that stand on lines of their own. */
+const BLOCKS = new Set(
+  (
+    'p div li tr td th ul ol dl dt dd table caption h1 h2 h3 h4 h5 h6 blockquote pre hr section article aside header ' +
+    'footer nav main figure figcaption address fieldset legend center'
+  ).split(' '),
+)
+
+/** These end with a line break even on an empty line: so the rows of a table in a cell stand a blank line apart. */
+const ALWAYS_BREAK = new Set(['p', 'div', 'li', 'tr', 'td', 'th'])
+
+type Step =
+  | { readonly node: HtmlNode; readonly style: Style }
+  | { readonly endOf: HtmlElement; readonly style: Style; readonly spansBefore: number }
+
+/** The text, links and images of the nodes, still with the white space of the source. */
+export function inlineSpans(nodes: readonly HtmlNode[], textIsShown: boolean): RichMessageSpan[] {
+  const line = new LineWriter()
+  // A list of steps in place of recursion: what lies inside a cell may be nested without end.
+  const steps: Step[] = []
+  const enter = (children: readonly HtmlNode[], style: Style) => {
+    for (let index = children.length - 1; index >= 0; index--) steps.push({ node: children[index], style })
+  }
+  enter(nodes, { showsText: textIsShown })
+  for (let step = steps.pop(); step; step = steps.pop()) {
+    const { style } = step
+    if ('endOf' in step) {
+      line.endElement(step.endOf, step.spansBefore, style)
+    } else if (!isElement(step.node)) {
+      if ('value' in step.node) line.addText(step.node.value, style)
+    } else if (!isHidden(step.node)) {
+      line.startElement(step.node, style)
+      steps.push({ endOf: step.node, style, spansBefore: line.spans.length })
+      enter(step.node.childNodes, styleInside(step.node, style))
+    }
+  }
+  return line.spans
+}
+
+class LineWriter {
+  readonly spans: RichMessageSpan[] = []
+  #lineIsBlank = true
+
+  addText(text: string, style: Style): void {
+    const isBlank = text.trim() === ''
+    if (isBlank || style.showsText) this.#add(styledText(text, style), isBlank)
+  }
+
+  startElement(element: HtmlElement, style: Style): void {
+    if (element.tagName === 'br') this.#breakLine(style)
+    if (element.tagName === 'img') this.#addImage(element, style)
+    // Without this the last word before a nested list and the first word in it would run together.
+    if (BLOCKS.has(element.tagName) && !this.#lineIsBlank) this.#breakLine(style)
+  }
+
+  endElement({ tagName }: HtmlElement, spansBefore: number, style: Style): void {
+    const isFilled = this.spans.length > spansBefore
+    if (ALWAYS_BREAK.has(tagName) ? isFilled : BLOCKS.has(tagName) && !this.#lineIsBlank) this.#breakLine(style)
+  }
+
+  #add(span: RichMessageSpan, isBlank = false): void {
+    this.spans.push(span)
+    this.#lineIsBlank &&= isBlank
+  }
+
+  #breakLine(style: Style): void {
+    this.spans.push(styledText(HARD_BREAK, style))
+    this.#lineIsBlank = true
+  }
+
+  /** Only an image that came with the mail is shown. An address outside would tell the sender that the mail was read. */
+  #addImage(element: HtmlElement, style: Style): void {
+    const alt = attribute(element, 'alt').trim()
+    const source = attribute(element, 'src').trim()
+    const contentId = /^cid:/i.test(source) ? normaliseContentId(source) : ''
+    if (contentId !== '') this.#add({ kind: 'image', alt, contentId })
+    else if (alt !== '') this.#add(styledText(alt, style))
+  }
+}
+
+function styleInside(element: HtmlElement, around: Style): Style {
+  const isShown = showsText(element, around.showsText)
+  const style = isShown === around.showsText ? around : { ...around, showsText: isShown }
+  switch (element.tagName) {
+    case 'b':
+    case 'strong':
+      return { ...style, bold: true }
+    case 'i':
+    case 'em':
+      return { ...style, italic: true }
+    case 'a': {
+      const href = attribute(element, 'href').trim()
+      return /^https?:\/\//i.test(href) ? { ...style, href } : style
+    }
+    default:
+      return style
+  }
+}
+
+function styledText(text: string, { bold, italic, href }: Style): RichMessageSpan {
+  const stress = { ...(bold && { bold }), ...(italic && { italic }) }
+  return href ? { kind: 'link', text, href, ...stress } : { kind: 'text', text, ...stress }
+}

@@ -1,0 +1,184 @@
+import { expect, test } from 'vitest'
+import {
+  type RichMessageBlock,
+  type RichMessageSpan,
+  resolveRichMessageImages,
+  richMessageBody,
+  richMessageBodyFromJson,
+  richMessageContentIds,
+} from './rich-message.ts'
+
+const text = (text: string): RichMessageSpan => ({ kind: 'text', text })
+const paragraph = (...spans: (string | RichMessageSpan)[]): RichMessageBlock => ({
+  kind: 'paragraph',
+  spans: spans.map((span) => (typeof span === 'string' ? text(span) : span)),
+})
+const list = (...items: string[]): RichMessageBlock => ({
+  kind: 'list',
+  ordered: false,
+  items: items.map((item) => [text(item)]),
+})
+const table = (...rows: string[][]): RichMessageBlock => ({
+  kind: 'table',
+  rows: rows.map((cells) => ({ cells: cells.map((cell) => ({ header: false, spans: [text(cell)] })) })),
+})
+
+test.each<[string, string, RichMessageBlock[]]>([
+  [
+    'the text between blocks',
+    'One <i></i> two<p>Three</p>four',
+    [paragraph('One two'), paragraph('Three'), paragraph('four')],
+  ],
+  ['breaks the sender asked for', '<p>One\ntwo <br> <br><br><br> three</p>', [paragraph('One two\n\nthree')]],
+  ['preformatted lines', '<pre>  a  b\r\n    c</pre>', [paragraph('a  b\nc')]],
+  [
+    'headings and rules',
+    '<h1>One</h1><hr><h5>Five</h5>',
+    [
+      { kind: 'heading', level: 1, spans: [text('One')] },
+      { kind: 'rule' },
+      { kind: 'heading', level: 3, spans: [text('Five')] },
+    ],
+  ],
+  [
+    'stress and links',
+    '<b>Bold <a href=" HTTPS://a.example ">link</a></b> <a href="mailto:a@example.com">mail</a>',
+    [
+      paragraph(
+        { kind: 'text', text: 'Bold ', bold: true },
+        { kind: 'link', text: 'link', href: 'HTTPS://a.example', bold: true },
+        ' mail',
+      ),
+    ],
+  ],
+  [
+    'images',
+    '<img src="CID:<Logo@A>" alt=" Logo "><img src="https://a.example/pixel" alt="Shop"><img src="data:image/png;base64,AA">',
+    [paragraph({ kind: 'image', alt: 'Logo', contentId: 'logo@a' }, 'Shop')],
+  ],
+  ['lists', '<ul><li><div>a</div><div>b</div></li><li> </li><li hidden>c</li></ul>', [list('a\nb')]],
+  [
+    'a list inside an item',
+    '<ul><li>Fruit<ul><li>Apple</li><li>Pear</li></ul></li></ul>',
+    [list('Fruit\nApple\nPear')],
+  ],
+  ['a list beside the items', '<ul><li>Fruit</li><ul><li>Apple</li></ul></ul>', [list('Fruit', 'Apple')]],
+  ['a list without items', '<ul><p>Indented</p></ul>', [paragraph('Indented')]],
+  [
+    'tables',
+    '<table><caption>Gone</caption><tr><th>A</th><td></td></tr><tr></tr></table>',
+    [{ kind: 'table', rows: [{ cells: [{ header: true, spans: [text('A')] }] }] }],
+  ],
+  ['a table without cells', '<table><caption>Title</caption><tr><td> </td></tr></table>', [paragraph('Title')]],
+  [
+    'a table inside a cell',
+    '<table><tr><td><table><tr><td>a</td><td>b</td></tr><tr><td>c</td></tr></table></td></tr></table>',
+    [table(['a\nb\n\nc'])],
+  ],
+  [
+    'quotes and signatures',
+    '<blockquote>Hi<div class="gmail_signature"><table><tr><td>Ana</td></tr></table></div></blockquote><p id=signatures>x</p>',
+    [{ kind: 'quote', blocks: [paragraph('Hi'), { kind: 'signature', blocks: [table(['Ana'])] }] }, paragraph('x')],
+  ],
+  [
+    'nothing hidden',
+    '<div style="display : NONE">a</div><p aria-hidden=TRUE>b</p><p style="opacity:0.5">c</p><p style="font-size:10px">d</p>' +
+      '<p style="font-size:0.9em">e</p><form>f</form><style>g</style><button>h</button>',
+    [paragraph('d'), paragraph('e')],
+  ],
+  [
+    'text whose wrapper has no font size',
+    '<div style="font-size:0px"><div style="font-size:16px">One</div> <img src="cid:a">gone' +
+      '<table><tr style="font-size:0"><td>gone</td><td style="font:14px Arial">Two</td></tr></table></div>',
+    [paragraph('One'), paragraph({ kind: 'image', alt: '', contentId: 'a' }), table(['Two'])],
+  ],
+])('reads %s', (_name, html, blocks) => {
+  expect(richMessageBody(html)).toEqual({ version: 1, blocks })
+})
+
+test.each(['', ' \n ', '<div hidden>a</div><script>b</script><p> </p><table><tr><td></td></tr></table>'])(
+  'there is no body in "%s"',
+  (html) => {
+    expect(richMessageBody(html)).toBeUndefined()
+  },
+)
+
+test('text far inside other elements stays, in its place', () => {
+  const html = `a${'<blockquote>'.repeat(20_000)}b<br>c<script>no</script>${'</blockquote>'.repeat(20_000)}d`
+  const stored = JSON.stringify(richMessageBody(html))
+  expect(stored.match(/"text":"[^"]*"/g)).toEqual(['"text":"a"', '"text":"b\\nc"', '"text":"d"'])
+  expect(stored.split('"kind":"quote"')).toHaveLength(101)
+})
+
+const PNG = [137, 80, 78, 71, 13, 10, 26, 10]
+const png = (contentId: string, length = PNG.length, mimeType = 'image/png') => {
+  const data = new Uint8Array(length)
+  data.set(PNG)
+  return { contentId, mimeType, data }
+}
+const MEGABYTE = 1024 * 1024
+
+test('puts the images that came with the mail into the body', () => {
+  const body = richMessageBody(
+    '<p><img src="cid:a" alt="A"><img src="cid:b" alt="B"></p><ul><li><img src="cid:c"></li></ul><blockquote><img src="cid:A"></blockquote>',
+  )
+  expect(richMessageContentIds(body)).toEqual(['a', 'b', 'c'])
+  const src = `data:image/png;base64,${Buffer.from(PNG).toString('base64')}`
+  expect(resolveRichMessageImages(body, [png('<A>', 8, 'image/PNG; name=a.png'), png('a', 9)])).toEqual({
+    version: 1,
+    blocks: [
+      paragraph({ kind: 'image', alt: 'A', src }, 'B'),
+      { kind: 'quote', blocks: [paragraph({ kind: 'image', alt: '', src })] },
+    ],
+  })
+  expect(resolveRichMessageImages(undefined, [])).toBeUndefined()
+})
+
+test.each([
+  ['a type that is not safe', [png('a', 8, 'image/svg+xml')], []],
+  ['bytes of another type', [png('a', 8, 'image/jpeg')], []],
+  ['no bytes', [{ contentId: 'a', mimeType: 'image/png', data: new Uint8Array() }], []],
+  ['one byte too many', [png('a', 2 * MEGABYTE + 1), png('b', 2 * MEGABYTE)], ['b']],
+  ['more than fits into one mail', ['a', 'b', 'c', 'd'].map((id) => png(id, 2 * MEGABYTE)), ['a', 'b', 'c']],
+  [
+    'a large one, but not the small one after it',
+    [png('a', 2 * MEGABYTE), png('b', 2 * MEGABYTE), png('c', MEGABYTE), png('d', 2 * MEGABYTE), png('e', MEGABYTE)],
+    ['a', 'b', 'c', 'e'],
+  ],
+])('refuses %s', (_name, images, accepted) => {
+  const body = richMessageBody(['a', 'b', 'c', 'd', 'e'].map((id) => `<img src="cid:${id}" alt="${id}">`).join('<br>'))
+  const [block] = resolveRichMessageImages(body, images)?.blocks ?? []
+  const spans = block.kind === 'paragraph' ? block.spans : []
+  expect(spans.flatMap((span) => (span.kind === 'image' ? span.alt : []))).toEqual(accepted)
+})
+
+const stored = (...blocks: unknown[]) => JSON.stringify({ version: 1, blocks })
+const quoted = (depth: number): unknown =>
+  depth === 0 ? paragraph('x') : { kind: 'quote', blocks: [quoted(depth - 1)] }
+
+test('a stored body is tidied when it is read', () => {
+  const blocks = [paragraph('One  \r\n two'), paragraph(' '), { kind: 'quote', blocks: [paragraph(' ')] }]
+  expect(richMessageBodyFromJson(stored(...blocks))?.blocks).toEqual([paragraph('One\ntwo')])
+  expect(richMessageBodyFromJson(stored(quoted(100)))?.blocks).toEqual([quoted(100)])
+})
+
+test.each([
+  ['nothing', null],
+  ['no JSON', '{"version":1,'],
+  ['another version', '{"version":2,"blocks":[]}'],
+  ['a heading of level 4', stored({ kind: 'heading', level: 4, spans: [] })],
+  ['an unknown block', stored(paragraph('x'), { kind: 'script' })],
+  [
+    'an address that is no web address',
+    stored({ kind: 'quote', blocks: [paragraph({ kind: 'link', text: 'x', href: 'ftp://a' })] }),
+  ],
+  ['an image from outside', stored(paragraph({ kind: 'image', alt: '', src: 'https://a.example/pixel' }))],
+  [
+    'an image without a source of its own',
+    stored({ kind: 'paragraph', spans: [{ kind: 'image', alt: '', src: null }] }),
+  ],
+  ['cells without spans', stored({ kind: 'table', rows: [{ cells: [{ header: true }] }] })],
+  ['quotes without end', stored(quoted(101))],
+])('a stored body is refused as a whole: %s', (_name, json) => {
+  expect(richMessageBodyFromJson(json)).toBeNull()
+})

@@ -1,0 +1,150 @@
+import { type HtmlElement, type HtmlNode, type HtmlParent, parseFragment } from './html-tree.ts'
+import { isEmpty, QUOTE_DEPTH } from './rich-message-blocks.ts'
+import { isElement, isHidden, isSignature, showsText } from './rich-message-elements.ts'
+import { inlineSpans } from './rich-message-inline.ts'
+import { compactSpans } from './rich-message-spans.ts'
+import type { RichMessageBlock, RichMessageBody, RichMessageCell, RichMessageSpan } from './rich-message-types.ts'
+
+export {
+  type InlineImage,
+  normaliseContentId,
+  resolveRichMessageImages,
+  richMessageContentIds,
+} from './rich-message-images.ts'
+export { richMessageBodyFromJson } from './rich-message-stored.ts'
+export type * from './rich-message-types.ts'
+
+/** What a sender's HTML says, without its markup, or undefined when it says nothing. */
+export function richMessageBody(html: string): RichMessageBody | undefined {
+  if (html.trim() === '') return undefined
+  const blocks: RichMessageBlock[] = []
+  addBlocks(parseFragment(html), { depth: 0, quotes: 0, showsText: true }, blocks)
+  return blocks.length > 0 ? { version: 1, blocks } : undefined
+}
+
+/** Where an element stands. */
+interface Place {
+  readonly depth: number
+  /** How many quotes and signatures are around it. */
+  readonly quotes: number
+  readonly showsText: boolean
+}
+
+/** Mail may nest without end. Deeper elements are read as text in place, deeper quotes as part of the one around them. */
+const ELEMENT_DEPTH = 500
+
+/**
+ * A list or table without content was read in vain and its inside is read again, so it counts for many levels. Else
+ * empty tables inside one another would have the same text read hundreds of times.
+ */
+const REREAD_LEVELS = 50
+
+/** Elements without a block of their own: what they hold stands among the blocks around them. */
+const CONTAINERS = new Set('html body main article section aside header footer address center div'.split(' '))
+const BLOCKS = new Set([...CONTAINERS, ...'h1 h2 h3 h4 h5 h6 p pre ul ol table blockquote hr'.split(' ')])
+
+/**
+ * Adds the parent's block elements as they come, and what lies between them as paragraphs. All levels write into one
+ * list: handing lists up would copy the same blocks once a level.
+ */
+function addBlocks(parent: HtmlParent, place: Place, blocks: RichMessageBlock[]): void {
+  let run: HtmlNode[] = []
+  const endRun = () => {
+    add({ kind: 'paragraph', spans: spansOf(run, place) }, blocks)
+    run = []
+  }
+  for (const node of parent.childNodes) {
+    if (place.depth < ELEMENT_DEPTH && isElement(node) && isBlock(node) && !isHidden(node)) {
+      endRun()
+      addBlock(node, placeIn(node, place), blocks)
+    } else {
+      run.push(node)
+    }
+  }
+  endRun()
+}
+
+function placeIn(element: HtmlElement, around: Place): Place {
+  return { ...around, depth: around.depth + 1, showsText: showsText(element, around.showsText) }
+}
+
+function isBlock(element: HtmlElement): boolean {
+  return BLOCKS.has(element.tagName) || isSignature(element)
+}
+
+function addBlock(element: HtmlElement, place: Place, blocks: RichMessageBlock[]): void {
+  const { tagName, childNodes } = element
+  if (isSignature(element)) addEnclosed('signature', element, place, blocks)
+  else if (tagName === 'blockquote') addEnclosed('quote', element, place, blocks)
+  else if (tagName === 'ul' || tagName === 'ol') addList(element, place, blocks)
+  else if (tagName === 'table') addTable(element, place, blocks)
+  else if (tagName === 'hr') add({ kind: 'rule' }, blocks)
+  else if (tagName === 'p') add({ kind: 'paragraph', spans: spansOf(childNodes, place) }, blocks)
+  else if (tagName === 'pre') add({ kind: 'paragraph', spans: spansOf(childNodes, place, true) }, blocks)
+  else if (CONTAINERS.has(tagName)) addBlocks(element, place, blocks)
+  else add({ kind: 'heading', level: headingLevel(tagName), spans: spansOf(childNodes, place) }, blocks)
+}
+
+function headingLevel(tagName: string): 1 | 2 | 3 {
+  if (tagName === 'h1') return 1
+  return tagName === 'h2' ? 2 : 3
+}
+
+function addEnclosed(kind: 'quote' | 'signature', element: HtmlElement, place: Place, blocks: RichMessageBlock[]) {
+  if (place.quotes === QUOTE_DEPTH) {
+    addBlocks(element, place, blocks)
+  } else {
+    const enclosed: RichMessageBlock[] = []
+    addBlocks(element, { ...place, quotes: place.quotes + 1 }, enclosed)
+    add({ kind, blocks: enclosed }, blocks)
+  }
+}
+
+function addList(list: HtmlElement, place: Place, blocks: RichMessageBlock[]): void {
+  // Many mail programs put a nested list beside the items, not into one: its items join the list.
+  const items = elementsBelow(list, 'li', ({ tagName }) => tagName === 'ul' || tagName === 'ol')
+    .map((item) => spansOf(item.childNodes, placeIn(item, place)))
+    .filter((item) => item.length > 0)
+  if (items.length > 0) blocks.push({ kind: 'list', ordered: list.tagName === 'ol', items })
+  else addBlocks(list, { ...place, depth: place.depth + REREAD_LEVELS }, blocks)
+}
+
+function addTable(table: HtmlElement, place: Place, blocks: RichMessageBlock[]): void {
+  const rows = elementsBelow(table, 'tr', ({ tagName }) => tagName !== 'table')
+    .map((row) => ({ cells: cellsOf(row, placeIn(row, place)) }))
+    .filter((row) => row.cells.length > 0)
+  if (rows.length > 0) blocks.push({ kind: 'table', rows })
+  else addBlocks(table, { ...place, depth: place.depth + REREAD_LEVELS }, blocks)
+}
+
+function cellsOf(row: HtmlElement, place: Place): RichMessageCell[] {
+  return row.childNodes
+    .filter(isElement)
+    .filter((cell) => (cell.tagName === 'td' || cell.tagName === 'th') && !isHidden(cell))
+    .map((cell) => ({ header: cell.tagName === 'th', spans: spansOf(cell.childNodes, placeIn(cell, place)) }))
+    .filter((cell) => cell.spans.length > 0)
+}
+
+/** The visible elements of that name, in order. Only those that `isOpen` accepts are looked into. */
+function elementsBelow(parent: HtmlElement, tagName: string, isOpen: (element: HtmlElement) => boolean): HtmlElement[] {
+  const found: HtmlElement[] = []
+  const steps: HtmlNode[] = []
+  const enter = ({ childNodes }: HtmlElement) => {
+    for (let index = childNodes.length - 1; index >= 0; index--) steps.push(childNodes[index])
+  }
+  enter(parent)
+  for (let node = steps.pop(); node; node = steps.pop()) {
+    if (!isElement(node) || isHidden(node)) continue
+    if (node.tagName === tagName) found.push(node)
+    else if (isOpen(node)) enter(node)
+  }
+  return found
+}
+
+function spansOf(nodes: readonly HtmlNode[], place: Place, preformatted = false): RichMessageSpan[] {
+  return compactSpans(inlineSpans(nodes, place.showsText), preformatted)
+}
+
+function add(block: RichMessageBlock, blocks: RichMessageBlock[]): void {
+  if (!isEmpty(block)) blocks.push(block)
+}

@@ -1,0 +1,45 @@
+const NBSP = '&nbsp;'
+
+const ESCAPES: Readonly<Record<string, string>> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
+}
+
+export function escapeHtml(text: string): string {
+  return text.replace(/[&<>"']/g, (character) => ESCAPES[character])
+}
+
+export function normaliseNewlines(text: string): string {
+  return text.replace(/\r\n?/g, '\n')
+}
+
+/** Typed text as paragraphs that look as it was typed, without any style: mail programs strip most of those. */
+export function textToHtml(text: string): string {
+  return normaliseNewlines(text)
+    .split(/\n[^\S\n]*\n/)
+    .filter((paragraph) => paragraph.trim() !== '')
+    .map(
+      (paragraph) =>
+        `<p>${paragraph
+          .replace(/^\n|\n$/g, '')
+          .split('\n')
+          .map(lineToHtml)
+          .join('<br>')}</p>`,
+    )
+    .join('')
+}
+
+function lineToHtml(line: string): string {
+  return keepSpaces(escapeHtml(line))
+}
+
+/** HTML joins spaces. Every second one is made unbreakable, so that all show and the line can still wrap. */
+function keepSpaces(line: string): string {
+  return line
+    .replace(/(?<![ \t])[ \t]+$/, '')
+    .replaceAll('\t', NBSP.repeat(4))
+    .replace(/^ +| {2,}/g, (run) => Array.from(run, (_, index) => (index % 2 === 0 ? NBSP : ' ')).join(''))
+}
