@@ -73,7 +73,8 @@ test('a migration that fails leaves the store as the one before it made it', () 
 
 test('an index for speed is built anew when its definition changed, and only then', () => {
   const db = openStore({ file, key: 'k' })
-  const speedIndexes = () => db.prepare(`SELECT name, sql FROM sqlite_master WHERE name GLOB 'speed_*'`).all()
+  const speedIndexes = () =>
+    db.prepare(`SELECT name, sql FROM sqlite_master WHERE name GLOB 'speed_*' ORDER BY name`).all()
   const current = speedIndexes()
   const schema = db.pragma('schema_version')
   openStore({ file, key: 'k' }).close()

@@ -49,6 +49,9 @@ export interface DraftItem {
 
 const LIVE_STATES: readonly string[] = ['pending', 'editing', 'approved'] satisfies LiveDraftState[]
 
+/** `isLive`, for queries on the table `draft`. */
+export const LIVE_DRAFT = `draft.state IN ('pending', 'editing', 'approved')`
+
 export function isLive(state: string): state is LiveDraftState {
   return LIVE_STATES.includes(state)
 }

@@ -7,6 +7,7 @@ import {
   type DraftRow,
   type DraftState,
   isLive,
+  LIVE_DRAFT,
   type LiveDraftRow,
   type LiveDraftState,
   toDraftItem,
@@ -34,8 +35,6 @@ export interface DraftCounts {
   readonly nudges: number
 }
 
-const LIVE = `draft.state IN ('pending', 'editing', 'approved')`
-
 /** The thread is still on the user's screens. A snoozed one is: an approved reply on it waits like any other. */
 const ON_A_LIVE_THREAD = `thread.hidden_at IS NULL AND thread.status <> 'completed'`
 
@@ -53,7 +52,7 @@ const WAITING_FOR_THE_DRAFTER = `
    AND classification.category IN ('needs_decision', 'needs_reply')
    AND thread.status <> 'completed'
    AND ${unscanned('drafter', 'thread')}
-   AND NOT EXISTS (SELECT 1 FROM draft WHERE draft.thread_id = thread.id AND draft.kind = 'reply' AND ${LIVE})`
+   AND NOT EXISTS (SELECT 1 FROM draft WHERE draft.thread_id = thread.id AND draft.kind = 'reply' AND ${LIVE_DRAFT})`
 
 const UNDO_REFUSED: Record<SendProgress, string> = {
   sent: "This draft was already sent, so it can't be undone.",
@@ -79,7 +78,7 @@ export class DraftRepo {
     const body = mustHaveText(bodyText)
     if (!threadId) throw new Error('A draft must reference the thread it replies to.')
     const replace = this.#db.prepare(`
-      UPDATE draft SET state = 'discarded', updated_at = ? WHERE thread_id = ? AND kind = ? AND ${LIVE}
+      UPDATE draft SET state = 'discarded', updated_at = ? WHERE thread_id = ? AND kind = ? AND ${LIVE_DRAFT}
     `)
     const insert = this.#db.prepare(`
       INSERT INTO draft (id, thread_id, kind, to_json, subject, body_text, intent, action_id, created_at, updated_at)
@@ -117,7 +116,7 @@ export class DraftRepo {
   liveFor(threadId: string, kind: DraftKind = 'reply'): DraftRow | null {
     const live = this.#db.prepare<[string, DraftKind], DraftRow>(`
       SELECT * FROM draft
-       WHERE thread_id = ? AND kind = ? AND ${LIVE}
+       WHERE thread_id = ? AND kind = ? AND ${LIVE_DRAFT}
        ORDER BY created_at DESC, rowid DESC
        LIMIT 1
     `)
@@ -129,7 +128,7 @@ export class DraftRepo {
     const live = this.#db.prepare<[string], LiveDraftRow>(`
       SELECT draft.*, ${STALE} AS stale, action.confidence
         FROM draft LEFT JOIN action ON action.id = draft.action_id
-       WHERE draft.thread_id = ? AND ${LIVE}
+       WHERE draft.thread_id = ? AND ${LIVE_DRAFT}
        ORDER BY draft.kind, draft.created_at DESC, draft.rowid DESC
     `)
     return live.all(threadId)
@@ -142,7 +141,7 @@ export class DraftRepo {
         FROM draft
         JOIN thread ON thread.id = draft.thread_id
         LEFT JOIN action ON action.id = draft.action_id
-       WHERE ${LIVE} AND ${ON_A_LIVE_THREAD}
+       WHERE ${LIVE_DRAFT} AND ${ON_A_LIVE_THREAD}
        ORDER BY draft.created_at DESC, draft.rowid DESC
        LIMIT ?
     `)
@@ -156,9 +155,9 @@ export class DraftRepo {
              count(*) FILTER (WHERE draft.state = 'editing') AS editing,
              count(*) FILTER (WHERE draft.state = 'approved') AS approved,
              count(*) FILTER (WHERE draft.state = 'discarded') AS discarded,
-             count(*) FILTER (WHERE ${LIVE}) AS live,
-             count(*) FILTER (WHERE ${LIVE} AND draft.kind = 'reply') AS replies,
-             count(*) FILTER (WHERE ${LIVE} AND draft.kind = 'nudge') AS nudges
+             count(*) FILTER (WHERE ${LIVE_DRAFT}) AS live,
+             count(*) FILTER (WHERE ${LIVE_DRAFT} AND draft.kind = 'reply') AS replies,
+             count(*) FILTER (WHERE ${LIVE_DRAFT} AND draft.kind = 'nudge') AS nudges
         FROM draft JOIN thread ON thread.id = draft.thread_id
        WHERE ${ON_A_LIVE_THREAD}
     `)
