@@ -1,47 +1,10 @@
-import type { MessageInput, SyncContext, SyncPage } from '@tolvane/core/mail-source.ts'
 import { connectedSource } from '@tolvane/testkit/graph/connected-source.ts'
 import type { Fault } from '@tolvane/testkit/graph/fake-graph.ts'
 import type { FakeMailbox } from '@tolvane/testkit/graph/fake-mailbox.ts'
+import { Mirror } from '@tolvane/testkit/mirror.ts'
 import { expect, test } from 'vitest'
 import { deltaPages } from './delta.ts'
 import { GraphClient } from './graph-client.ts'
-import type { GraphMailSource } from './graph-mail-source.ts'
-
-/** What a reader of the change stream keeps: the mail, and each folder's cursor from its last page. */
-class Mirror {
-  readonly messages = new Map<string, MessageInput>()
-  readonly cursors = new Map<string, string>()
-  readonly #source: GraphMailSource
-  readonly #context: SyncContext
-
-  constructor(source: GraphMailSource, context: SyncContext) {
-    this.#source = source
-    this.#context = context
-  }
-
-  async sync(...folders: string[]): Promise<SyncPage[]> {
-    const scopes = folders.map((scope) => ({ scope, label: scope, cursor: this.cursors.get(scope) }))
-    const pages: SyncPage[] = []
-    for await (const page of this.#source.changes(scopes, this.#context)) {
-      pages.push(page)
-      for (const message of page.upserts) this.messages.set(message.id, message)
-      for (const { id, folderId } of page.removed) this.#bury(folderId, id)
-      for (const { folderId, ids } of page.snapshot ?? []) {
-        for (const id of this.messages.keys()) if (!ids.includes(id)) this.#bury(folderId, id)
-      }
-      if (page.cursor) this.cursors.set(page.scope, page.cursor)
-    }
-    return pages
-  }
-
-  #bury(folderId: string | undefined, id: string): void {
-    if (this.messages.get(id)?.folderId === folderId) this.messages.delete(id)
-  }
-
-  state() {
-    return [...this.messages.values()].map(({ id, folderId, isRead }) => [id, folderId, isRead]).sort()
-  }
-}
 
 function stateOf(mailbox: FakeMailbox) {
   return [...mailbox.messages.values()].map(({ id, parentFolderId, isRead }) => [id, parentFolderId, isRead]).sort()

@@ -1,21 +1,10 @@
-import { once } from 'node:events'
-import { type AddressInfo, createServer } from 'node:net'
 import { NotSignedInError, RedirectPortBusyError } from '@tolvane/core/mail-errors.ts'
 import { FakeGraph } from '@tolvane/testkit/graph/fake-graph.ts'
+import { freePort, occupy } from '@tolvane/testkit/loopback-ports.ts'
+import { MemoryStore } from '@tolvane/testkit/memory-store.ts'
 import { expect, onTestFinished, test } from 'vitest'
 import { explainAuthError, GraphAuth, type GraphAuthConfig } from './graph-auth.ts'
 import type { IdentityClient } from './identity-client.ts'
-
-class MemoryStore {
-  text: string | null = null
-  read = async () => this.text
-  write = async (text: string) => {
-    this.text = text
-  }
-  clear = async () => {
-    this.text = null
-  }
-}
 
 async function signInDesk() {
   const graph = await FakeGraph.start()
@@ -36,19 +25,6 @@ async function signInDesk() {
   return { graph, store, pages, config, auth: new GraphAuth(config) }
 }
 
-async function listen(port = 0) {
-  const server = createServer().listen(port, '127.0.0.1')
-  await once(server, 'listening')
-  return server
-}
-
-async function freePort(): Promise<number> {
-  const server = await listen()
-  const { port } = server.address() as AddressInfo
-  await new Promise((resolve) => server.close(resolve))
-  return port
-}
-
 test('a sign-in comes back to the registered port and outlives the process', async () => {
   const { graph, auth, config, pages } = await signInDesk()
   const account = await auth.signIn()
@@ -67,8 +43,7 @@ test('a sign-in comes back to the registered port and outlives the process', asy
 
 test('a port in use is named before a browser opens', async () => {
   const { auth, config, pages } = await signInDesk()
-  const holder = await listen(config.redirectPort)
-  onTestFinished(() => void holder.close())
+  await occupy(config.redirectPort ?? 0)
   const failure = await auth.signIn().catch((error) => error)
   expect(failure).toBeInstanceOf(RedirectPortBusyError)
   expect(failure).toMatchObject({ port: config.redirectPort, registeredAs: `http://localhost:${config.redirectPort}` })

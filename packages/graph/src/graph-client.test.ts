@@ -1,20 +1,11 @@
 import { NotSentError, NotSignedInError } from '@tolvane/core/mail-errors.ts'
+import { scriptedService } from '@tolvane/testkit/scripted-service.ts'
 import { expect, test } from 'vitest'
 import { GRAPH_BASE, GraphClient } from './graph-client.ts'
 
-/** A client of a service that gives these answers in turn, and its requests and waits. */
 function clientOf(answers: Response[], token = async () => 'token') {
-  const requests: { url: string; init: RequestInit }[] = []
-  const waits: number[] = []
-  const client = new GraphClient({
-    token,
-    fetch: async (url, init = {}) => {
-      requests.push({ url: String(url), init })
-      return answers[requests.length - 1]
-    },
-    sleep: async (ms) => waits.push(ms),
-  })
-  return { client, requests, waits }
+  const service = scriptedService(answers)
+  return { ...service, client: new GraphClient({ ...service, token }) }
 }
 
 const refusal = (status: number, headers?: Record<string, string>) =>

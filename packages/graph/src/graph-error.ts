@@ -1,3 +1,5 @@
+import { parseRetryAfter } from '@tolvane/core/provider-requests.ts'
+
 interface ErrorDetail {
   readonly status: number
   readonly url: string
@@ -29,19 +31,11 @@ export class GraphError extends Error {
 
 export async function toGraphError(response: Response, url: string): Promise<GraphError> {
   const body = (await response.json().catch(() => null)) as { error?: { code?: string; message?: string } } | null
-  const retryAfter = response.headers.get('Retry-After')
   return new GraphError({
     status: response.status,
     url,
     detail: body?.error?.message || response.statusText,
     code: body?.error?.code,
-    retryAfterMs: retryAfter === null ? undefined : parseRetryAfter(retryAfter),
+    retryAfterMs: parseRetryAfter(response.headers.get('Retry-After')),
   })
-}
-
-/** Seconds or an HTTP date, as milliseconds from now. */
-function parseRetryAfter(value: string): number | undefined {
-  const seconds = value.trim() === '' ? Number.NaN : Number(value)
-  const waitMs = Number.isNaN(seconds) ? Date.parse(value) - Date.now() : seconds * 1000
-  return Number.isNaN(waitMs) ? undefined : Math.max(0, waitMs)
 }

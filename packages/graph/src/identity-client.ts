@@ -6,6 +6,7 @@ import {
   PublicClientApplication,
 } from '@azure/msal-node'
 import type { SecretStore } from '@tolvane/core/secret-store.ts'
+import { takingTurns } from '@tolvane/core/taking-turns.ts'
 
 export interface AccountReference {
   /** The library's lasting handle on the signed-in user. */
@@ -61,6 +62,8 @@ export function microsoftIdentity({
     },
     system: { networkClient: networkClient(fetch) },
   })
+  // The library's calls share one memory, and each empties it to read the file again: another one meanwhile would find
+  // that nobody is signed in.
   const inTurn = takingTurns()
   return {
     async signIn({ redirectPort, successPage, failurePage, ...request }) {
@@ -78,19 +81,6 @@ export function microsoftIdentity({
       return (await inTurn(() => library.acquireTokenSilent(request))).accessToken
     },
     signOut: (account) => inTurn(() => library.signOut({ account: account as AccountInfo })),
-  }
-}
-
-/**
- * The library's calls share one memory, and each empties it to read the file again: another one meanwhile would find
- * that nobody is signed in.
- */
-function takingTurns(): <Result>(call: () => Promise<Result>) => Promise<Result> {
-  let last: Promise<unknown> = Promise.resolve()
-  return (call) => {
-    const result = last.then(call)
-    last = result.catch(() => {})
-    return result
   }
 }
 

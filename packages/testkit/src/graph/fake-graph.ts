@@ -1,30 +1,10 @@
-import { once } from 'node:events'
-import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
-import { buffer } from 'node:stream/consumers'
+import { type Fault, LoopbackService, type SeenRequest } from '../loopback-service.ts'
 import { FakeIdentity } from './fake-identity.ts'
 import { FakeMailbox } from './fake-mailbox.ts'
-import { type GraphAnswer, Refusal, refusalAnswer } from './graph-answers.ts'
+import { type GraphAnswer, Refusal } from './graph-answers.ts'
 import { GraphApi } from './graph-api.ts'
 
-export interface SeenRequest {
-  /** Counts from 1. */
-  readonly number: number
-  readonly method: string
-  readonly host: string
-  /** With its query, as the client wrote it. */
-  readonly path: string
-  readonly headers: Readonly<Record<string, string | string[] | undefined>>
-}
-
-/** What goes wrong with one request. */
-export type Fault =
-  /** The service refuses before it does anything. */
-  | { readonly status: number; readonly code?: string; readonly retryAfter?: string }
-  /** The connection breaks before the service does anything. */
-  | 'no answer'
-  /** The service does as asked, but the connection breaks before it can say so. */
-  | 'answer lost'
+export type { Fault, SeenRequest }
 
 const GRAPH_HOST = 'graph.microsoft.com'
 const SIGN_IN_HOST = 'login.microsoftonline.com'
@@ -39,32 +19,21 @@ const UPLOAD_HOST = 'outlook.office.com'
  *     graph.fault = (request) => (request.number === 3 ? { status: 503 } : null)
  *     await graph.close()
  */
-export class FakeGraph {
+export class FakeGraph extends LoopbackService {
   readonly mailbox: FakeMailbox
   readonly identity: FakeIdentity
-  readonly requests: SeenRequest[] = []
-  /** Asked about every request. */
-  fault: (request: SeenRequest) => Fault | null = () => null
-  readonly #server: Server
   readonly #apis = new Map<FakeMailbox, GraphApi>()
 
   private constructor() {
+    super('/v1.0')
     this.mailbox = this.addMailbox('ana@example.com', 'Ana Lindqvist')
     this.identity = new FakeIdentity(this.mailbox)
-    this.#server = createServer((request, response) => void this.#serve(request, response))
   }
 
   static async start(): Promise<FakeGraph> {
     const graph = new FakeGraph()
-    graph.#server.listen(0, '127.0.0.1')
-    await once(graph.#server, 'listening')
+    await graph.listen()
     return graph
-  }
-
-  async close(): Promise<void> {
-    this.#server.closeAllConnections()
-    this.#server.close()
-    await once(this.#server, 'close')
   }
 
   /** Another user's. Set `identity.user` to sign in to it. */
@@ -81,43 +50,15 @@ export class FakeGraph {
 
   readonly openBrowser = (url: string): Promise<void> => this.identity.browse(url)
 
-  /** Takes requests for the real addresses. */
-  readonly fetch: typeof globalThis.fetch = (input, init) => {
-    const url = new URL(input as string | URL) // our clients never build a Request
-    const { port } = this.#server.address() as AddressInfo
-    return globalThis.fetch(`http://127.0.0.1:${port}/${url.host}${url.pathname}${url.search}`, init)
+  protected answer(request: SeenRequest, url: URL, body: Buffer): GraphAnswer {
+    if (url.host === SIGN_IN_HOST) return this.identity.token(new URLSearchParams(body.toString()))
+    if (url.host === UPLOAD_HOST) return this.#upload(request, url, body)
+    if (url.host === GRAPH_HOST) return this.#graph(request, url, body)
+    return { status: 502 }
   }
 
-  async #serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const url = new URL(`https:/${request.url}`)
-    const seen: SeenRequest = {
-      number: this.requests.length + 1,
-      method: request.method ?? '',
-      host: url.host,
-      path: url.pathname.replace(/^\/v1\.0(?=\/)/, '') + url.search,
-      headers: request.headers,
-    }
-    this.requests.push(seen)
-    const fault = this.fault(seen)
-    const body = await buffer(request)
-    if (fault === 'no answer') return void request.socket.destroy()
-    const answer = typeof fault === 'object' && fault ? refused(fault) : this.#answer(seen, url, body)
-    if (fault === 'answer lost') return void request.socket.destroy()
-    if (typeof fault === 'object' && fault?.retryAfter) response.setHeader('Retry-After', fault.retryAfter)
-    response.writeHead(answer.status, { 'Content-Type': 'application/json' })
-    response.end(answer.body === undefined ? undefined : JSON.stringify(answer.body))
-  }
-
-  #answer(request: SeenRequest, url: URL, body: Buffer): GraphAnswer {
-    try {
-      if (url.host === SIGN_IN_HOST) return this.identity.token(new URLSearchParams(body.toString()))
-      if (url.host === UPLOAD_HOST) return this.#upload(request, url, body)
-      if (url.host === GRAPH_HOST) return this.#graph(request, url, body)
-      return { status: 502 }
-    } catch (error) {
-      if (error instanceof Refusal) return refusalAnswer(error)
-      throw error
-    }
+  protected refusalBody({ code, message }: Refusal): unknown {
+    return { error: { code, message, innerError: { 'request-id': crypto.randomUUID() } } }
   }
 
   #graph({ method, headers }: SeenRequest, url: URL, body: Buffer): GraphAnswer {
@@ -143,8 +84,4 @@ export class FakeGraph {
     }
     throw new Refusal(404, 'ErrorItemNotFound', 'The upload session was not found.')
   }
-}
-
-function refused({ status, code = 'FaultInjected' }: { status: number; code?: string }): GraphAnswer {
-  return refusalAnswer(new Refusal(status, code, 'The service was told to refuse this request.'))
 }

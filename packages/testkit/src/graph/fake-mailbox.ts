@@ -1,33 +1,5 @@
 import { randomUUID } from 'node:crypto'
-
-/** A mail as a test writes it down. What it leaves out is made up. */
-export interface FakeMail {
-  readonly id?: string
-  /** A folder's id or well-known name. */
-  readonly folder?: string
-  readonly conversationId?: string
-  readonly internetMessageId?: string
-  readonly subject?: string
-  /** As "Name <address>" or the bare address, like every address here. */
-  readonly from?: string
-  readonly to?: readonly string[]
-  readonly cc?: readonly string[]
-  readonly html?: string
-  /** The body of a mail without HTML. */
-  readonly text?: string
-  readonly receivedAt?: string
-  readonly isRead?: boolean
-  readonly attachments?: readonly FakeAttachment[]
-}
-
-export interface FakeAttachment {
-  readonly name: string
-  readonly contentType?: string
-  /** Null for a mail attached to this one, which has no bytes of its own. */
-  readonly content: Uint8Array | string | null
-  /** Makes it part of the text: an image that the HTML names as "cid:…". */
-  readonly contentId?: string
-}
+import type { FakeAttachment, FakeMail } from '../mail/fake-mail.ts'
 
 export interface GraphFolder {
   readonly id: string

@@ -1,3 +1,7 @@
+import { Refusal, type ServiceAnswer } from '../loopback-service.ts'
+
+export { Refusal }
+
 /** One request as the service's endpoints see it. */
 export interface GraphCall {
   readonly method: string
@@ -9,26 +13,7 @@ export interface GraphCall {
   readonly body: Record<string, unknown>
 }
 
-export interface GraphAnswer {
-  readonly status: number
-  readonly body?: unknown
-}
-
-/** Ends a call with the service's refusal. */
-export class Refusal extends Error {
-  readonly status: number
-  readonly code: string
-
-  constructor(status: number, code: string, message: string) {
-    super(message)
-    this.status = status
-    this.code = code
-  }
-}
-
-export function refusalAnswer({ status, code, message }: Refusal): GraphAnswer {
-  return { status, body: { error: { code, message, innerError: { 'request-id': crypto.randomUUID() } } } }
-}
+export type GraphAnswer = ServiceAnswer
 
 export const notFound = () => new Refusal(404, 'ErrorItemNotFound', 'The specified object was not found in the store.')
 

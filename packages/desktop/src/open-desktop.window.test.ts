@@ -1,0 +1,54 @@
+import { spawn } from 'node:child_process'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { text } from 'node:stream/consumers'
+import { setTimeout } from 'node:timers/promises'
+import { expect, onTestFinished, test } from 'vitest'
+
+test('a machine without display, bus and keyring opens, says what is missing, and quits', async () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'tolvane-'))
+  onTestFinished(async () => {
+    await setTimeout(1500) // the engine outlives the process, and writes until then
+    rmSync(folder, { recursive: true })
+  })
+  mkdirSync(path.join(folder, 'pages'))
+  writeFileSync(path.join(folder, 'pages/index.html'), '<!doctype html><title>TolvaneMail</title><h1>It opens</h1>')
+  const program = `
+    import { openDesktop } from ${JSON.stringify(path.join(import.meta.dirname, 'open-desktop.ts'))}
+    const size = { width: 800, height: 600 }
+    const kind = { name: 'main', title: 'TolvaneMail', size, leastSize: size }
+    const desktop = openDesktop({
+      name: 'TolvaneMail',
+      version: '1.2.3',
+      appFolder: '/opt/tolvanemail/app',
+      windowKinds: [kind],
+      pages: 'pages',
+      bridgeScript: '',
+    })
+    console.log('first:', await desktop.lifecycle.takeInstanceLock(() => {}))
+    console.log('secrets:', await desktop.secrets.open())
+    const image = ${JSON.stringify(path.join(import.meta.dirname, '../../../build/tray.png'))}
+    console.log('tray:', (await desktop.createTray({ title: 'TolvaneMail', image, onClick() {} })).missing)
+    console.log('notifications:', desktop.notifications.isSupported())
+    desktop.setBadge(3)
+    const window = desktop.windows.open(kind, {})
+    await window.loaded
+    console.log('page:', await window.page.evaluate('document.querySelector("h1").textContent'))
+    desktop.lifecycle.onQuit(() => console.log('windows left:', desktop.windows.all().length))
+    desktop.lifecycle.quit()
+  `
+  const env = { PATH: process.env.PATH, HOME: folder }
+  const args = ['--input-type=module', '--eval', program]
+  const child = spawn(process.execPath, args, { cwd: folder, env, stdio: ['ignore', 'pipe', 'pipe'] })
+  const [output, errors] = await Promise.all([text(child.stdout), text(child.stderr)])
+  expect(errors).toBe('[windows] this machine has no display, so the windows are drawn off screen.\n')
+  expect(output.trim().split('\n')).toEqual([
+    'first: true',
+    'secrets: no D-Bus session to reach a keyring',
+    'tray: no D-Bus session to reach a panel',
+    'notifications: false',
+    'page: It opens',
+    'windows left: 0',
+  ])
+})

@@ -1,0 +1,42 @@
+import type { MailAddress } from '@tolvane/core/mail-source.ts'
+
+/** The addresses of a header such as To, which come in one text. */
+export function addressesIn(header: string | undefined): MailAddress[] {
+  return splitAddressList(header ?? '').flatMap((entry) => parseAddress(entry) ?? [])
+}
+
+/** A comma separates entries, unless it stands in a quoted name or between angle brackets. */
+export function splitAddressList(header: string): string[] {
+  const entries: string[] = []
+  let start = 0
+  let isQuoted = false
+  let isInAngle = false
+  for (let index = 0; index < header.length; index++) {
+    const character = header[index]
+    if (character === '"') isQuoted = !isQuoted
+    else if (isQuoted) continue
+    else if (character === '<') isInAngle = true
+    else if (character === '>') isInAngle = false
+    else if (character === ',' && !isInAngle) {
+      entries.push(header.slice(start, index))
+      start = index + 1
+    }
+  }
+  entries.push(header.slice(start))
+  return entries.map((entry) => entry.trim()).filter((entry) => entry !== '')
+}
+
+/** Takes "Name <address>", a bare address or a name alone. */
+export function parseAddress(entry: string): MailAddress | undefined {
+  const text = entry.trim()
+  if (text === '') return undefined
+  const open = text.lastIndexOf('<')
+  const address = open >= 0 && text.endsWith('>') ? text.slice(open + 1, -1) : ''
+  if (address === '' || address.includes('>')) return text.includes('@') ? { address: text } : { name: text }
+  return { name: unquoted(text.slice(0, open).trim()) || undefined, address: address.trim() || undefined }
+}
+
+function unquoted(name: string): string {
+  const isQuoted = name.length > 1 && name.startsWith('"') && name.endsWith('"')
+  return isQuoted ? name.slice(1, -1).trim() : name
+}

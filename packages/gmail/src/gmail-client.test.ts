@@ -1,0 +1,86 @@
+import { NotSentError, NotSignedInError } from '@tolvane/core/mail-errors.ts'
+import { scriptedService } from '@tolvane/testkit/scripted-service.ts'
+import { expect, test } from 'vitest'
+import { GMAIL_BASE, GmailClient } from './gmail-client.ts'
+
+function clientOf(answers: Response[], token = async () => 'token') {
+  const service = scriptedService(answers)
+  return { ...service, client: new GmailClient({ ...service, token }) }
+}
+
+const refusal = (status: number, { reason = 'ofKind', ...headers }: Record<string, string> = {}) =>
+  Response.json(
+    { error: { code: status, message: 'No.', errors: [{ reason }], status: 'DENIED' } },
+    { status, headers },
+  )
+
+test('reads are tried five times, with growing waits', async () => {
+  const rateLimit = refusal(403, { reason: 'userRateLimitExceeded' })
+  const { client, requests, waits } = clientOf([refusal(503), rateLimit, refusal(429), refusal(500), refusal(503)])
+  await expect(client.get('/threads', { q: 'in:sent a&b', pageToken: undefined, maxResults: 2 })).rejects.toMatchObject(
+    {
+      status: 503,
+      reason: 'ofKind',
+      message: `Gmail 503 on ${GMAIL_BASE}/threads?q=in%3Asent+a%26b&maxResults=2: No.`,
+    },
+  )
+  expect(requests).toHaveLength(5)
+  expect(waits.map((ms, index) => ms >= 1000 * 2 ** index && ms <= 1000 * 2 ** index + 500)).toEqual(
+    Array(4).fill(true),
+  )
+})
+
+test('a named wait is kept to exactly', async () => {
+  const { client, waits } = clientOf([refusal(429, { 'Retry-After': '7' }), Response.json({ id: 1 })])
+  expect(await client.get('/profile')).toEqual({ id: 1 })
+  expect(waits).toEqual([7000])
+})
+
+test.each([
+  ['a refused read', 403, (client: GmailClient) => client.get('/x')],
+  ['a change', 503, (client: GmailClient) => client.post('/x', {})],
+  ['a delivery', 503, (client: GmailClient) => client.postSend('/x', {})],
+  ['a redirected delivery', 307, (client: GmailClient) => client.postSend('/x', {})],
+])('%s is asked for once', async (_, status, ask) => {
+  const { client, requests } = clientOf([refusal(status), Response.json({})])
+  await expect(ask(client)).rejects.toMatchObject({ name: 'GmailError', status })
+  expect(requests).toHaveLength(1)
+  expect(requests[0].init.redirect).toBe('manual')
+})
+
+test('an answer without a body is nothing, and an error says what it can', async () => {
+  const plain = new Response('<h1>Gone</h1>', { status: 410, statusText: 'Gone' })
+  const old = Response.json({ error: { message: 'No.', status: 'FAILED_PRECONDITION' } }, { status: 400 })
+  const { client } = clientOf([new Response(null, { status: 204 }), plain, old])
+  expect(await client.get('/a')).toBeUndefined()
+  await expect(client.get('/b')).rejects.toThrow(`Gmail 410 on ${GMAIL_BASE}/b: Gone`)
+  await expect(client.get('/c')).rejects.toMatchObject({ reason: 'FAILED_PRECONDITION' })
+})
+
+test('a delivery without a token was not sent, other requests ask for a sign-in', async () => {
+  const { client, requests } = clientOf([], () => Promise.reject(new NotSignedInError('google')))
+  await expect(client.postSend('/messages/send', {})).rejects.toThrow(NotSentError)
+  await expect(client.get('/profile')).rejects.toThrow(NotSignedInError)
+  expect(requests).toEqual([])
+})
+
+test('many messages are fetched five at a time, without those that are gone', async () => {
+  let running = 0
+  let most = 0
+  const client = new GmailClient({
+    token: async () => 'token',
+    fetch: async (url) => {
+      most = Math.max(most, ++running)
+      await null
+      running--
+      const id = new URL(String(url)).pathname.split('/').at(-1)
+      return Number(id) % 5 === 0 ? refusal(404) : Response.json({ id })
+    },
+  })
+  const told: number[] = []
+  const ids = Array.from({ length: 10 }, (_, index) => String(index))
+  const messages = await client.getMessages(ids, (done) => told.push(done))
+  expect(messages.map(({ id }) => id).sort()).toEqual(ids.filter((id) => id !== '0' && id !== '5'))
+  expect(told).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10])
+  expect(most).toBe(5)
+})

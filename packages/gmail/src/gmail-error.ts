@@ -1,0 +1,65 @@
+import { parseRetryAfter } from '@tolvane/core/provider-requests.ts'
+
+interface ErrorDetail {
+  readonly status: number
+  readonly url: string
+  readonly detail: string
+  readonly reason?: string
+  readonly retryAfterMs?: number
+}
+
+/** Gmail answered, and refused. */
+export class GmailError extends Error {
+  override readonly name = 'GmailError'
+  readonly status: number
+  /** Google's own word for it, such as "notFound". */
+  readonly reason?: string
+  readonly retryAfterMs?: number
+
+  constructor({ status, url, detail, reason, retryAfterMs }: ErrorDetail) {
+    super(`Gmail ${status} on ${url}: ${detail}`)
+    this.status = status
+    this.reason = reason
+    this.retryAfterMs = retryAfterMs
+  }
+
+  /** The identical request could succeed later. */
+  get isTransient(): boolean {
+    return (
+      this.status === 429 || this.status >= 500 || this.#isForbiddenFor('rateLimitExceeded', 'userRateLimitExceeded')
+    )
+  }
+
+  /** The Google Cloud project has the Gmail API switched off. */
+  get isApiDisabled(): boolean {
+    return this.#isForbiddenFor('accessNotConfigured')
+  }
+
+  /** The grant lacks a scope that the call needs. */
+  get isInsufficientScope(): boolean {
+    return this.#isForbiddenFor('insufficientPermissions')
+  }
+
+  #isForbiddenFor(...reasons: string[]): boolean {
+    return this.status === 403 && reasons.includes(this.reason ?? '')
+  }
+}
+
+interface ErrorBody {
+  readonly error?: {
+    readonly message?: string
+    readonly status?: string
+    readonly errors?: readonly { readonly reason?: string }[]
+  }
+}
+
+export async function toGmailError(response: Response, url: string): Promise<GmailError> {
+  const body = (await response.json().catch(() => null)) as ErrorBody | null
+  return new GmailError({
+    status: response.status,
+    url,
+    detail: body?.error?.message || response.statusText,
+    reason: body?.error?.errors?.[0]?.reason ?? body?.error?.status,
+    retryAfterMs: parseRetryAfter(response.headers.get('Retry-After')),
+  })
+}

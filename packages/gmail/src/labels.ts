@@ -1,0 +1,63 @@
+import type { FolderInfo, ProviderLocation } from '@tolvane/core/mail-source.ts'
+import type { GmailClient } from './gmail-client.ts'
+import type { GmailLabel } from './gmail-records.ts'
+
+/** The labels that a mailbox is synced by, as folders. */
+export const FOLDERS: readonly FolderInfo[] = [
+  { id: 'INBOX', displayName: 'Inbox', wellKnown: 'inbox', watched: true },
+  { id: 'SENT', displayName: 'Sent', wellKnown: 'sentitems', watched: true },
+]
+
+const SYSTEM_ROLES = new Map([
+  ['INBOX', 'inbox'],
+  ['SENT', 'sentitems'],
+  ['DRAFT', 'drafts'],
+  ['SPAM', 'junkemail'],
+  ['TRASH', 'deleteditems'],
+])
+
+const GMAIL_PROTECTED_DESTINATIONS = [
+  'SENT',
+  'DRAFT',
+  'SPAM',
+  'TRASH',
+  'CHAT',
+  'CATEGORY_FORUMS',
+  'CATEGORY_UPDATES',
+  'CATEGORY_PERSONAL',
+  'CATEGORY_PROMOTIONS',
+  'CATEGORY_SOCIAL',
+]
+
+export async function listLocations(client: GmailClient): Promise<ProviderLocation[]> {
+  const labels = (await client.get<{ labels?: GmailLabel[] }>('/labels'))?.labels ?? []
+  const idsByName = new Map(labels.map((label) => [label.name, label.id]))
+  return labels.map((label) => toProviderLocation(label, idsByName))
+}
+
+/** Makes a label that stands under no other. */
+export async function createLocation(client: GmailClient, displayName: string): Promise<ProviderLocation> {
+  const name = displayName.trim()
+  if (name === '' || /[/\r\n]/.test(name)) throw new Error('Create a top-level label with a simple name.')
+  const label = await client.post<GmailLabel>('/labels', {
+    name,
+    labelListVisibility: 'labelShow',
+    messageListVisibility: 'show',
+  })
+  if (!label) throw new Error('Gmail did not answer with the new label.')
+  return toProviderLocation(label)
+}
+
+/** Gmail's tree is in the names: "Customers/North" stands under "Customers", if there is such a label. */
+function toProviderLocation({ id, name, type }: GmailLabel, idsByName?: ReadonlyMap<string, string>): ProviderLocation {
+  const parentName = type === 'user' ? name.slice(0, Math.max(0, name.lastIndexOf('/'))) : ''
+  return {
+    remoteId: id,
+    displayName: name,
+    kind: 'label',
+    parentRemoteId: idsByName?.get(parentName),
+    systemRole: SYSTEM_ROLES.get(id),
+    watched: FOLDERS.some((folder) => folder.id === id),
+    canMoveTo: !GMAIL_PROTECTED_DESTINATIONS.includes(id),
+  }
+}

@@ -1,0 +1,110 @@
+import type { OutgoingMessage } from '@tolvane/core/mail-source.ts'
+import { expect, test } from 'vitest'
+import { formatAddress } from './mime-headers.ts'
+import { buildRawMessage } from './raw-message.ts'
+
+const message: OutgoingMessage = {
+  to: [{ name: 'Ortega, Bea', address: 'bea@x.example' }, { address: ' cem@x.example ' }, { name: 'No address' }],
+  subject: 'Offer',
+  bodyText: 'Grüße\nAna',
+  attemptId: '3f2a8c1e-0d54-4b0b-9d3c-6a1f7e2b9c10',
+}
+
+const body = { ownHtml: '<p>own</p>', html: '<p>Grüße</p>\n', text: 'Grüße\rAna\r\n' }
+const SEED = 'M2YyYThjMWUtMGQ1NC00YjBiLTlkM2MtNmEx'
+
+const HEADERS = [
+  'To: "Ortega, Bea" <bea@x.example>, cem@x.example',
+  'Subject: Offer',
+  'MIME-Version: 1.0',
+  'Message-ID: <3f2a8c1e-0d54-4b0b-9d3c-6a1f7e2b9c10@tolvanemail.invalid>',
+]
+
+const PLAIN_TEXT = ['Content-Type: text/plain; charset="UTF-8"', 'Content-Transfer-Encoding: 8bit', '', 'Grüße\nAna']
+
+const ALTERNATIVES = [
+  'Content-Type: multipart/alternative;',
+  ` boundary="tolvane-alt_${SEED}"`,
+  '',
+  `--tolvane-alt_${SEED}`,
+  'Content-Type: text/plain; charset="UTF-8"',
+  'Content-Transfer-Encoding: base64',
+  '',
+  Buffer.from('Grüße\r\nAna\r\n').toString('base64'),
+  `--tolvane-alt_${SEED}`,
+  'Content-Type: text/html; charset="UTF-8"',
+  'Content-Transfer-Encoding: base64',
+  '',
+  Buffer.from('<p>Grüße</p>\r\n').toString('base64'),
+  `--tolvane-alt_${SEED}--`,
+]
+
+const attachments = [
+  { filename: 'Grüße "1".txt', mimeType: 'text/plain; charset=utf-8', content: Buffer.alloc(58, 'x') },
+  { filename: ' \r\n ', mimeType: 'text/html\r\nBcc: eve@x.example', content: Buffer.alloc(57, 'x') },
+]
+
+const MIXED = ['Content-Type: multipart/mixed;', ` boundary="tolvane_${SEED}"`, '', `--tolvane_${SEED}`]
+const LINE = 'eHh4'.repeat(19)
+const FILES = [
+  `--tolvane_${SEED}`,
+  'Content-Type: text/plain; name="=?UTF-8?B?R3LDvMOfZSAiMSIudHh0?="',
+  'Content-Disposition: attachment; filename="=?UTF-8?B?R3LDvMOfZSAiMSIudHh0?="',
+  'Content-Transfer-Encoding: base64',
+  '',
+  LINE,
+  'eA==',
+  `--tolvane_${SEED}`,
+  'Content-Type: application/octet-stream; name="attachment"',
+  'Content-Disposition: attachment; filename="attachment"',
+  'Content-Transfer-Encoding: base64',
+  '',
+  LINE,
+  `--tolvane_${SEED}--`,
+  '',
+]
+
+test.each([
+  ['plain text', {}, [...HEADERS, ...PLAIN_TEXT]],
+  ['text and HTML', { body }, [...HEADERS, ...ALTERNATIVES, '']],
+  ['plain text and files', { attachments }, [...HEADERS, ...MIXED, ...PLAIN_TEXT, ...FILES]],
+  ['text, HTML and files', { body, attachments }, [...HEADERS, ...MIXED, ...ALTERNATIVES, ...FILES]],
+])('a mail of %s, byte for byte', (_, content, lines) => {
+  expect(buildRawMessage({ ...message, ...content })).toBe(lines.join('\r\n'))
+})
+
+test('an answer names the mail it answers, and every recipient stands in its list', () => {
+  const answer = { cc: [{ address: 'c@x.example' }], bcc: [{ address: 'd@x.example' }], inReplyTo: '<1@x.example>' }
+  const mail = buildRawMessage({ ...message, ...answer, subject: 'Re: Angebot — neu', to: [], attemptId: undefined })
+  expect(mail.split('\r\n').slice(0, 6)).toEqual([
+    'Cc: c@x.example',
+    'Bcc: d@x.example',
+    'Subject: =?UTF-8?B?UmU6IEFuZ2Vib3Qg4oCUIG5ldQ==?=',
+    'MIME-Version: 1.0',
+    'In-Reply-To: <1@x.example>',
+    'References: <1@x.example>',
+  ])
+})
+
+test.each([
+  ['Bea Ortega', 'Bea Ortega <b@x.example>'],
+  ['Ortega, Béa', '=?UTF-8?B?T3J0ZWdhLCBCw6lh?= <b@x.example>'],
+  ['Bea "B" \\', '"Bea \\"B\\" \\\\" <b@x.example>'],
+  [' Bea \t\r\n \n  Ortega\n', 'Bea Ortega <b@x.example>'],
+  [' \n', 'b@x.example'],
+])('the name %j stands safely beside its address', (name, written) => {
+  expect(formatAddress({ name, address: 'b@x.example' })).toBe(written)
+})
+
+const newline = { subject: 'a\rb', attemptId: 'a\nb', inReplyTo: 'a\nb' }
+
+test.each([
+  [{ ...newline, to: [{ address: 'a@x.example,b@x.example' }] }, 'a recipient address is not a single mailbox.'],
+  [{ ...newline, to: [], bcc: [{ address: 'a b@x.example' }] }, 'a recipient address is not a single mailbox.'],
+  [{ ...newline, to: [{ name: 'Bea', address: ' ' }] }, 'no recipient.'],
+  [newline, 'subject contains a newline.'],
+  [{ ...newline, subject: '' }, 'attempt id contains a newline.'],
+  [{ ...newline, subject: '', attemptId: undefined }, 'In-Reply-To contains a newline.'],
+])('%o is refused', (fields, reason) => {
+  expect(() => buildRawMessage({ ...message, ...fields })).toThrow(reason)
+})

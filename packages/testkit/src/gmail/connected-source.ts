@@ -1,0 +1,24 @@
+import type { SyncContext } from '@tolvane/core/mail-source.ts'
+import { GmailClient } from '@tolvane/gmail/gmail-client.ts'
+import { GmailMailSource, type GmailMailSourceOptions } from '@tolvane/gmail/gmail-mail-source.ts'
+import { onTestFinished } from 'vitest'
+import { FakeGmail } from './fake-gmail.ts'
+
+/** A mail source on a fake of its own, for one test. It waits for nothing between attempts. */
+export async function connectedSource(options?: Partial<GmailMailSourceOptions>) {
+  const gmail = await FakeGmail.start()
+  onTestFinished(() => gmail.close())
+  const client = new GmailClient({
+    token: async () => gmail.identity.accessToken(),
+    fetch: gmail.fetch,
+    sleep: async () => {},
+  })
+  const { mailbox } = gmail
+  const context: SyncContext = {
+    accountId: 'account-1',
+    mailbox: mailbox.address,
+    myAddresses: new Set([mailbox.address]),
+  }
+  const source = new GmailMailSource(client, { canSend: async () => true, canModify: async () => true, ...options })
+  return { gmail, mailbox, context, source }
+}

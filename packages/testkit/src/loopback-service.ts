@@ -1,0 +1,113 @@
+import { once } from 'node:events'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { buffer } from 'node:stream/consumers'
+
+export interface SeenRequest {
+  /** Counts from 1. */
+  readonly number: number
+  readonly method: string
+  readonly host: string
+  /** Below the service's root and with its query, as the client wrote it. */
+  readonly path: string
+  readonly headers: Readonly<Record<string, string | string[] | undefined>>
+}
+
+/** What goes wrong with one request. */
+export type Fault =
+  /** The service refuses before it does anything, with its own word for the reason. */
+  | { readonly status: number; readonly code?: string; readonly retryAfter?: string }
+  /** The connection breaks before the service does anything. */
+  | 'no answer'
+  /** The service does as asked, but the connection breaks before it can say so. */
+  | 'answer lost'
+
+export interface ServiceAnswer {
+  readonly status: number
+  readonly body?: unknown
+}
+
+/** Ends a request with the service's refusal. */
+export class Refusal extends Error {
+  readonly status: number
+  readonly code: string
+
+  constructor(status: number, code: string, message: string) {
+    super(message)
+    this.status = status
+    this.code = code
+  }
+}
+
+/** A provider's HTTP services on this machine, with a record of what was asked and with faults at will. */
+export abstract class LoopbackService {
+  readonly requests: SeenRequest[] = []
+  /** Asked about every request. */
+  fault: (request: SeenRequest) => Fault | null = () => null
+  /** What every path of the real service starts with. */
+  readonly #root: string
+  readonly #server = createServer((request, response) => void this.#serve(request, response))
+
+  protected constructor(root: string) {
+    this.#root = root
+  }
+
+  /** May throw a `Refusal`. */
+  protected abstract answer(request: SeenRequest, url: URL, body: Buffer): ServiceAnswer
+
+  protected abstract refusalBody(refusal: Refusal): unknown
+
+  protected async listen(): Promise<void> {
+    this.#server.listen(0, '127.0.0.1')
+    await once(this.#server, 'listening')
+  }
+
+  async close(): Promise<void> {
+    this.#server.closeAllConnections()
+    this.#server.close()
+    await once(this.#server, 'close')
+  }
+
+  /** Takes requests for the real addresses. */
+  readonly fetch: typeof globalThis.fetch = (input, init) => {
+    const url = new URL(input as string | URL) // our clients never build a Request
+    const { port } = this.#server.address() as AddressInfo
+    return globalThis.fetch(`http://127.0.0.1:${port}/${url.host}${url.pathname}${url.search}`, init)
+  }
+
+  async #serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const url = new URL(`https:/${request.url}`)
+    const path = url.pathname.startsWith(`${this.#root}/`) ? url.pathname.slice(this.#root.length) : url.pathname
+    const seen: SeenRequest = {
+      number: this.requests.length + 1,
+      method: request.method ?? '',
+      host: url.host,
+      path: path + url.search,
+      headers: request.headers,
+    }
+    this.requests.push(seen)
+    const fault = this.fault(seen)
+    const body = await buffer(request)
+    if (fault === 'no answer') return void request.socket.destroy()
+    const answer = this.#answerOrRefusal(seen, url, body, typeof fault === 'object' ? fault : null)
+    if (fault === 'answer lost') return void request.socket.destroy()
+    if (typeof fault === 'object' && fault?.retryAfter) response.setHeader('Retry-After', fault.retryAfter)
+    response.writeHead(answer.status, { 'Content-Type': 'application/json' })
+    response.end(answer.body === undefined ? undefined : JSON.stringify(answer.body))
+  }
+
+  #answerOrRefusal(
+    request: SeenRequest,
+    url: URL,
+    body: Buffer,
+    fault: { readonly status: number; readonly code?: string } | null,
+  ): ServiceAnswer {
+    try {
+      if (!fault) return this.answer(request, url, body)
+      throw new Refusal(fault.status, fault.code ?? 'FaultInjected', 'The service was told to refuse this request.')
+    } catch (error) {
+      if (error instanceof Refusal) return { status: error.status, body: this.refusalBody(error) }
+      throw error
+    }
+  }
+}

@@ -1,0 +1,70 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { startApp } from '@tolvane/app/main/start.ts'
+import { WINDOW_KINDS } from '@tolvane/app/main/window-kinds.ts'
+import { findBrowser } from '@tolvane/desktop/browser.ts'
+import type { MenuGroup, Windows } from '@tolvane/desktop/desktop.ts'
+import { createWindows } from '@tolvane/desktop/windows.ts'
+import { chromium, type Page } from 'playwright-core'
+import { inject } from 'vitest'
+import { engineProcess, processEnded } from './engine-process.ts'
+import { FakeSystem } from './fake-desktop.ts'
+
+/** The application itself in this process, with real windows, drawn off screen, and with fakes of all that is outside. */
+export class TestApp {
+  readonly folder = mkdtempSync(path.join(tmpdir(), 'tolvane-app-'))
+  readonly desktop = new TestDesktop(this.folder, inject('built'))
+
+  async start(): Promise<void> {
+    await startApp({ desktop: this.desktop })
+  }
+
+  /** What the main window shows, for Playwright to look at and to use as a person would. */
+  async mainPage(): Promise<Page> {
+    const [window] = this.desktop.windows.all()
+    await window?.loaded
+    const [port] = readFileSync(path.join(this.desktop.path('sessionData'), 'DevToolsActivePort'), 'utf8').split('\n')
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    const pages = browser.contexts().flatMap((context) => context.pages())
+    const page = pages.find((candidate) => !candidate.url().includes('?'))
+    if (!page) throw new Error('The main window is not open.')
+    return page
+  }
+
+  /** Closes the windows and removes all that the application has written. */
+  async end(): Promise<void> {
+    const engine = engineProcess(this.desktop.path('sessionData'))
+    await this.desktop.lifecycle.quit()
+    if (engine) await processEnded(engine)
+    rmSync(this.folder, { recursive: true, maxRetries: 5, retryDelay: 100 })
+  }
+}
+
+/** A desktop with real windows. */
+class TestDesktop extends FakeSystem {
+  readonly windows: Windows
+  readonly #showMenu: (menu: readonly MenuGroup[]) => void
+
+  constructor(folder: string, built: string) {
+    super(folder)
+    const { windows, setMenu } = createWindows({
+      browser: findBrowser() ?? '',
+      browserFlags: ['--remote-debugging-port=0'],
+      offScreen: true,
+      kinds: WINDOW_KINDS,
+      profile: () => this.path('sessionData'),
+      pages: path.join(built, 'renderer'),
+      bridgeScript: readFileSync(path.join(built, 'preload/index.js'), 'utf8'),
+      openLink: (url) => this.openLink(url),
+      quit: () => this.lifecycle.quit(),
+    })
+    this.windows = windows
+    this.#showMenu = setMenu
+  }
+
+  override setMenu(menu: readonly MenuGroup[]): void {
+    super.setMenu(menu)
+    this.#showMenu(menu)
+  }
+}
