@@ -1,0 +1,153 @@
+import { type Clock, systemClock } from '@tolvane/core/clock.ts'
+import type { Db } from '@tolvane/core/db/store.ts'
+import type { Journal } from '@tolvane/core/journal.ts'
+import { NotSentError } from '@tolvane/core/mail-errors.ts'
+import type { MailSource, ProviderSendResult } from '@tolvane/core/mail-source.ts'
+import { AccountRepo } from '@tolvane/core/repos/accounts.ts'
+import { ComposeRepo, SEND_UNDO_MS } from '@tolvane/core/repos/compose.ts'
+import type { ComposeDraft } from '@tolvane/core/repos/compose-draft.ts'
+import { prepareMessage } from './prepare-message.ts'
+import { beforeProviderSend, sendFailureOutcome } from './send-outcome.ts'
+
+export interface ComposeSenderOptions {
+  readonly db: Db
+  readonly journal: Journal
+  /** Null while no mailbox is connected. Asked at each use, since every sign-in makes a new one. */
+  readonly source: () => MailSource | null
+  readonly isOnline: () => boolean
+  readonly clock?: Clock
+}
+
+/**
+ * Sends each queued draft when its time for Undo is over. Whatever comes of it stands in the draft, where the composer
+ * reads it.
+ *
+ * Nothing is sent twice: only a queued draft can be claimed, the claim ends that state in the same step, and the request
+ * that delivers is never repeated. A send that may have failed waits for the user, also after a restart.
+ */
+export class ComposeSender {
+  readonly #options: ComposeSenderOptions
+  readonly #clock: Clock
+  readonly #compose: ComposeRepo
+  /** What stops the timer of each queued draft. */
+  readonly #composeSendTimers = new Map<string, () => void>()
+
+  constructor(options: ComposeSenderOptions) {
+    this.#options = options
+    this.#clock = options.clock ?? systemClock
+    this.#compose = new ComposeRepo(options.db)
+  }
+
+  /** For a draft that was just queued. */
+  scheduleComposeSend(draft: ComposeDraft): void {
+    this.stopTimer(draft.id)
+    // No timer is longer than a time for Undo: a clock that was set back may be set right again before the rest is over.
+    const waitMs = Math.min(Math.max(this.#timeLeftMs(draft), 0), SEND_UNDO_MS)
+    const stop = this.#clock.after(waitMs, () => void this.dispatchCompose(draft.id))
+    this.#composeSendTimers.set(draft.id, stop)
+  }
+
+  /** For a draft whose send is taken back, or that goes away. */
+  stopTimer(draftId: string): void {
+    this.#composeSendTimers.get(draftId)?.()
+    this.#composeSendTimers.delete(draftId)
+  }
+
+  /** For when no window is left in which a send could be undone: what waits goes back to editing. */
+  cancelQueuedComposeSends(): void {
+    for (const draftId of [...this.#composeSendTimers.keys()]) {
+      this.stopTimer(draftId)
+      try {
+        this.#compose.cancelQueued(draftId)
+      } catch {
+        // The store may be closed already. The next start calls the send off.
+      }
+    }
+  }
+
+  /** Never fails. */
+  async dispatchCompose(draftId: string): Promise<void> {
+    this.#composeSendTimers.delete(draftId)
+    try {
+      const draft = this.#claim(draftId)
+      if (draft) await this.#send(draft)
+    } catch (error) {
+      console.error('[compose] could not store what became of a send, which the next start settles:', error)
+    }
+  }
+
+  /** Looks in Sent for a mail whose send may have failed. Unless it is found there, the draft stays as it is. */
+  async recheckComposeSend(draftId: string): Promise<ComposeDraft> {
+    const { state, sendAttemptId } = this.#compose.mustById(draftId)
+    if (state !== 'send_unknown' || !sendAttemptId) {
+      throw new Error('Only an unresolved send attempt can be checked in Sent.')
+    }
+    if (!this.#options.isOnline()) {
+      throw new Error('Recheck Sent is unavailable offline. Nothing was sent or retried.')
+    }
+    const source = this.#options.source()
+    if (!source?.findSentAttempt) throw new Error('This provider cannot reconcile Sent attempts yet.')
+    const found = await source.findSentAttempt(sendAttemptId)
+    return found
+      ? this.#compose.markSent(draftId, sendAttemptId, found.remoteMessageId)
+      : this.#compose.mustById(draftId)
+  }
+
+  /** Null when the draft is not to be sent now: the user took it back or changed it, or the timer came early. */
+  #claim(draftId: string): ComposeDraft | null {
+    const draft = this.#compose.byId(draftId)
+    if (draft?.state !== 'queued') return null
+    if (this.#timeLeftMs(draft) <= 0) return this.#compose.claimSend(draftId, this.#clock.now().getTime())
+    this.scheduleComposeSend(draft)
+    return null
+  }
+
+  #timeLeftMs({ sendNotBefore }: ComposeDraft): number {
+    return sendNotBefore === null ? 0 : Date.parse(sendNotBefore) - this.#clock.now().getTime()
+  }
+
+  async #send(draft: ComposeDraft): Promise<void> {
+    try {
+      await this.#deliver(draft)
+    } catch (error) {
+      const { message, uncertain } = sendFailureOutcome(error)
+      this.#compose.markSendFailed(draft.id, message, uncertain)
+    }
+  }
+
+  async #deliver(draft: ComposeDraft): Promise<void> {
+    const { db } = this.#options
+    if (new AccountRepo(db).primary()?.id !== draft.accountId) {
+      throw new NotSentError('This draft belongs to a mailbox that is no longer connected.')
+    }
+    const source = this.#options.source()
+    if (!source?.send) throw new NotSentError('Sending is not available for this mailbox.')
+    const message = await beforeProviderSend(() => prepareMessage(db, draft, source))
+    const sent = await source.send(message)
+    this.#markSent(draft, sent, await foundInSent(source, draft.sendAttemptId))
+  }
+
+  #markSent(draft: ComposeDraft, sent: ProviderSendResult, inSent: ProviderSendResult | null): void {
+    const { db, journal } = this.#options
+    const { id, mode, subject, sendAttemptId } = draft
+    db.transaction(() => {
+      this.#compose.markSent(id, sendAttemptId, inSent?.remoteMessageId || sent.remoteMessageId, inSent !== null)
+      journal.record({
+        agent: 'system',
+        type: 'compose_sent',
+        targetKind: 'draft',
+        targetId: id,
+        summary: `Sent ${mode.replace('_', ' ')}${subject && `: ${subject}`}`,
+        payload: { draftId: id, attemptId: sendAttemptId, providerMessageId: sent.remoteMessageId },
+        reversible: false,
+        hasSideEffect: true,
+      })
+    })()
+  }
+}
+
+/** The mail is out whatever comes of this, so a failure is none. */
+async function foundInSent(source: MailSource, attemptId: string | null): Promise<ProviderSendResult | null> {
+  if (!attemptId || !source.findSentAttempt) return null
+  return source.findSentAttempt(attemptId).catch(() => null)
+}

@@ -1,0 +1,99 @@
+import { expect, test } from 'vitest'
+import { saveComposeDraftWithOriginals } from './forwarded-originals.ts'
+import { composingApp } from './testing/composing-app.ts'
+
+type App = Awaited<ReturnType<typeof composingApp>>
+
+/** A forward of the question, whose one file is a plan. */
+async function startForward() {
+  const app = await composingApp('microsoft')
+  const draft = app.write('forward')
+  const requests = app.service.requests.length
+  return { app, draft, requests }
+}
+
+const save = (app: App, id: string, expectedRevision: number, patch: object) =>
+  saveComposeDraftWithOriginals(app, app.outside.source, { id, expectedRevision, ...patch })
+
+const on = { includeOriginalAttachments: true }
+const off = { includeOriginalAttachments: false }
+
+test('the switch brings copies of the files, and takes them away again but not the user’s own', async () => {
+  const { app, draft } = await startForward()
+  const copied = await save(app, draft.id, draft.revision, { ...on, subject: 'Look' })
+  expect(copied).toMatchObject({
+    subject: 'Look',
+    includeOriginalAttachments: true,
+    attachments: [{ source: 'forwarded', filename: 'plan.pdf', mimeType: 'application/pdf' }],
+  })
+  expect(app.compose.attachmentContent(draft.id, copied.attachments[0].id)?.toString()).toBe('The plan')
+
+  const own = app.compose.addAttachments(draft.id, copied.revision, [
+    { filename: 'own.txt', content: Buffer.from('A') },
+  ])
+  expect(await save(app, draft.id, own.revision, off)).toMatchObject({
+    includeOriginalAttachments: false,
+    attachments: [{ source: 'local', filename: 'own.txt' }],
+  })
+})
+
+test.each<[string, (app: App, id: string) => unknown]>([
+  [
+    'This draft changed in another window. Reload it before editing.',
+    ({ compose, db }, id) => {
+      compose.save(id, compose.mustById(id).revision, { bodyText: 'Newer' })
+      db.exec(`UPDATE message SET deleted_at = 'now'`)
+    },
+  ],
+  [
+    'The message this forwards is no longer in the mailbox.',
+    ({ db }) => db.exec(`UPDATE message SET deleted_at = 'now'`),
+  ],
+  ['Original attachments could not be fetched from this mailbox.', ({ outside }) => (outside.source = null)],
+])('"%s" comes before any request', async (sentence, change) => {
+  const { app, draft, requests } = await startForward()
+  change(app, draft.id)
+  const stored = app.compose.mustById(draft.id)
+  await expect(save(app, draft.id, draft.revision, on)).rejects.toThrow(sentence)
+  expect(app.compose.mustById(draft.id)).toEqual(stored)
+  expect(app.service.requests).toHaveLength(requests)
+})
+
+test.each<[string | RegExp, (app: App, id: string) => unknown]>([
+  [/^Graph 404 /, ({ service }) => (service.fault = () => ({ status: 404 }))],
+  [
+    'Attachments may total at most 20 MiB per draft.',
+    ({ source }) => (source.fetchAttachment = async () => new Uint8Array(20 * 1024 * 1024 + 1)),
+  ],
+  [
+    'This draft changed in another window. Reload it before editing.',
+    ({ source, compose }, id) => {
+      source.fetchAttachment = async () => {
+        compose.save(id, compose.mustById(id).revision, { bodyText: 'Typed meanwhile' })
+        return new Uint8Array(1)
+      }
+    },
+  ],
+])('a fetch that ends in "%s" leaves the switch off', async (sentence, change) => {
+  const { app, draft } = await startForward()
+  change(app, draft.id)
+  await expect(save(app, draft.id, draft.revision, on)).rejects.toThrow(sentence)
+  expect(app.compose.mustById(draft.id)).toMatchObject({ includeOriginalAttachments: false, attachments: [] })
+})
+
+test('a save is stored before it waits for anything', async () => {
+  const { app, draft, requests } = await startForward()
+  const saved = save(app, draft.id, draft.revision, { bodyText: 'Last words' })
+  expect(app.compose.mustById(draft.id).bodyText).toBe('Last words')
+  await saved
+  expect(app.service.requests).toHaveLength(requests)
+})
+
+test('a message without files, and a draft without a message, only remember the wish', async () => {
+  const { app, draft } = await startForward()
+  app.db.exec('DELETE FROM message_attachment')
+  const wished = await save(app, draft.id, draft.revision, on)
+  expect(wished).toMatchObject({ includeOriginalAttachments: true, attachments: [] })
+  const { id, accountId } = app.compose.create({ accountId: draft.accountId, mode: 'forward' })
+  expect(await save(app, id, 1, on)).toMatchObject({ accountId, includeOriginalAttachments: true, revision: 2 })
+})

@@ -1,0 +1,80 @@
+import type { Db } from '@tolvane/core/db/store.ts'
+import type { MailSource } from '@tolvane/core/mail-source.ts'
+import type { ComposeRepo } from '@tolvane/core/repos/compose.ts'
+import type { ComposeAttachmentInput } from '@tolvane/core/repos/compose-attachments.ts'
+import type { ComposeDraft } from '@tolvane/core/repos/compose-draft.ts'
+import { MailRepo } from '@tolvane/core/repos/mail.ts'
+import { MailboxRepo } from '@tolvane/core/repos/mailbox.ts'
+import type { SaveComposeDraftRequest } from '#shared/views/compose.ts'
+import { type ComposeSourceRow, composeSource } from './compose-source.ts'
+
+export interface DraftStore {
+  readonly db: Db
+  readonly compose: ComposeRepo
+}
+
+/**
+ * Saves what the composer changed. With its switch for the original's files, the draft gets copies of them or loses them.
+ *
+ * A window that closes sends its last words and is gone, so every save but one that has to fetch files is in the store
+ * when this first waits.
+ */
+export async function saveComposeDraftWithOriginals(
+  store: DraftStore,
+  mailSource: MailSource | null,
+  { id, expectedRevision, ...patch }: SaveComposeDraftRequest,
+): Promise<ComposeDraft> {
+  const { db, compose } = store
+  const draft = compose.mustById(id)
+  const save = () => compose.save(id, expectedRevision, patch)
+  const { includeOriginalAttachments: isWanted = draft.includeOriginalAttachments } = patch
+  if (isWanted === draft.includeOriginalAttachments) return save()
+  if (!isWanted) {
+    return db.transaction(() => {
+      const saved = save()
+      return compose.removeForwardedAttachments(id, saved.revision)
+    })()
+  }
+  if (!draft.sourceMessageId) return save()
+
+  // Nothing is written before the files are here. A save that failed halfway would leave the window with a revision that
+  // is no longer the draft's, and the draft would then load again over what the user types.
+  const files = await originalsOf(draft, expectedRevision, db, mailSource)
+  return db.transaction(() => {
+    const saved = save()
+    return files.length === 0 ? saved : compose.addAttachments(id, saved.revision, files)
+  })()
+}
+
+async function originalsOf(
+  draft: ComposeDraft,
+  expectedRevision: number,
+  db: Db,
+  mailSource: MailSource | null,
+): Promise<ComposeAttachmentInput[]> {
+  // Before all else: on this refusal alone a window that is behind loads the draft again.
+  if (draft.revision !== expectedRevision) {
+    throw new Error('This draft changed in another window. Reload it before editing.')
+  }
+  const original = composeSource(db, draft.threadId, draft.sourceMessageId)
+  if (!original) throw new Error('The message this forwards is no longer in the mailbox.')
+  if (!mailSource?.fetchAttachment || (await mailSource.capabilities()).attachments !== 'available') {
+    throw new Error('Original attachments could not be fetched from this mailbox.')
+  }
+  const fetchAttachment = mailSource.fetchAttachment.bind(mailSource)
+  const messageId = remoteIdOf(original, db)
+  const files = new MailRepo(db).messageAttachments(original.id).filter((file) => file.is_inline === 0)
+  return Promise.all(
+    files.map(async ({ provider_attachment_id, filename, mime_type }) => ({
+      source: 'forwarded',
+      filename,
+      ...(mime_type && { mimeType: mime_type }),
+      content: await fetchAttachment(messageId, provider_attachment_id),
+    })),
+  )
+}
+
+function remoteIdOf({ id, thread_id }: ComposeSourceRow, db: Db): string {
+  const conversation = new MailboxRepo(db).conversation(thread_id)
+  return conversation?.messages.find(({ messageId }) => messageId === id)?.remoteId ?? id
+}

@@ -1,0 +1,116 @@
+import type { Db } from '@tolvane/core/db/store.ts'
+import type { MessageInput } from '@tolvane/core/mail-source.ts'
+import { ComposeRepo } from '@tolvane/core/repos/compose.ts'
+import { emptyMailbox, receive } from '@tolvane/testkit/mail/received-mail.ts'
+import { beforeEach, expect, test } from 'vitest'
+import { composeDraftInput } from './new-draft.ts'
+import { pickReusableDraft, reusableComposeDraft } from './reusable-draft.ts'
+
+const me = { name: 'Me', address: 'Me@Tolvane.example' }
+const ana = { name: 'Ana', address: 'ana@example.com' }
+const ben = { name: 'Ben', address: 'ben@example.com' }
+const cem = { address: 'cem@example.com' }
+const account = { id: 'account-1', ownAddresses: new Set(['me@tolvane.example']) }
+
+let db: Db
+
+beforeEach(() => {
+  db = emptyMailbox()
+})
+
+test.each<[string, Partial<MessageInput>, 'reply' | 'reply_all' | 'forward' | 'nudge', object]>([
+  ['a reply goes to the sender', { from: ana, to: [me, ben] }, 'reply', { to: [ana], cc: [] }],
+  ['a reply goes where the sender wants it', { from: ana, replyTo: [me, ben, cem] }, 'reply', { to: [ben], cc: [] }],
+  [
+    'without a sender the recipients are asked',
+    { from: undefined, to: [me, ben, cem] },
+    'nudge',
+    { to: [ben], cc: [] },
+  ],
+  ['nobody answers themselves', { from: me, to: [ana] }, 'reply', { to: [], cc: [] }],
+  [
+    'all are answered once, the user is not',
+    { from: ana, to: [me, ben, { address: 'BEN@example.com' }], cc: [ben, cem, me] },
+    'reply_all',
+    { to: [ana, ben], cc: [cem] },
+  ],
+  ['a forward has no recipients yet', { from: ana, to: [me], cc: [ben] }, 'forward', { to: [], cc: [] }],
+])('%s', (_, message, mode, recipients) => {
+  receive(db, { threadId: 't', id: 'm', ...message })
+  expect(composeDraftInput(db, { mode, threadId: 't' }, account)).toMatchObject({
+    accountId: 'account-1',
+    threadId: 't',
+    sourceMessageId: 'm',
+    ...recipients,
+  })
+})
+
+test.each([
+  ['reply', 'Offer', 'Re: Offer'],
+  ['reply_all', 'RE: Offer', 'RE: Offer'],
+  ['nudge', undefined, 'Re: '],
+  ['reply', ' Re: Offer', 'Re:  Re: Offer'],
+  ['forward', 'Re: Offer', 'Fwd: Re: Offer'],
+  ['forward', 'FW: Offer', 'FW: Offer'],
+  ['forward', 'fwd: Offer', 'fwd: Offer'],
+] as const)('the subject of a %s to %j', (mode, received, subject) => {
+  receive(db, { threadId: 't', subject: received })
+  expect(composeDraftInput(db, { mode, threadId: 't' }, account).subject).toBe(subject)
+})
+
+test('a new message starts empty, and nothing else starts without a conversation', () => {
+  const compose = new ComposeRepo(db)
+  expect(compose.create(composeDraftInput(db, { mode: 'new' }, account))).toMatchObject({
+    threadId: null,
+    sourceMessageId: null,
+    origin: 'human',
+    to: [],
+    cc: [],
+    bcc: [],
+    subject: '',
+    bodyText: '',
+  })
+  for (const mode of ['reply', 'reply_all', 'forward', 'nudge'] as const) {
+    expect(() => composeDraftInput(db, { mode }, account)).toThrow('Open a conversation before starting this draft.')
+  }
+})
+
+test('a second click on Reply goes on with the first draft, as long as that is being written', () => {
+  receive(db, { threadId: 't' })
+  const compose = new ComposeRepo(db)
+  const reply = { mode: 'reply', threadId: 't', reuse: true } as const
+  const click = () =>
+    reusableComposeDraft(reply, (threadId) => compose.liveForThread(threadId)) ??
+    compose.create(composeDraftInput(db, reply, account))
+  const first = click()
+  expect(click()).toEqual(first)
+  const written = compose.save(first.id, first.revision, { bodyText: 'Yes.' })
+  compose.queueSend(written.id, written.revision)
+  expect(click().id).not.toBe(first.id)
+})
+
+test("the user's latest draft of the same kind is taken up again, never an agent's", () => {
+  const own = { threadId: 't', mode: 'reply', origin: 'human', state: 'editing' } as const
+  const drafts = [
+    { ...own, updatedAt: '2026-03-02T10:00:00.000Z' },
+    { ...own, updatedAt: '2026-03-02T11:05:00+01:00' },
+    { ...own, updatedAt: '2026-03-02T10:05:00.000Z' },
+    { ...own, updatedAt: '2026-03-02T10:09:00.000Z', origin: 'drafter' },
+    { ...own, updatedAt: '2026-03-02T10:09:00.000Z', mode: 'forward' },
+    { ...own, updatedAt: '2026-03-02T10:09:00.000Z', state: 'send_unknown' },
+  ] as const
+  expect(pickReusableDraft(drafts, { threadId: 't', mode: 'reply' })).toBe(drafts[1])
+  expect(pickReusableDraft(drafts, { threadId: 't', mode: 'reply_all' })).toBeNull()
+})
+
+test('without the wish to reuse, the drafts are not even read', () => {
+  const unread = () => expect.unreachable()
+  for (const request of [
+    { mode: 'reply', threadId: 't' },
+    { mode: 'reply', reuse: true },
+    { mode: 'new', threadId: 't', reuse: true },
+    { mode: 'nudge', threadId: 't', reuse: true },
+  ] as const) {
+    expect(reusableComposeDraft(request, unread)).toBeNull()
+  }
+})

@@ -1,0 +1,70 @@
+import type { Db } from '@tolvane/core/db/store.ts'
+import type { CreateComposeDraft } from '@tolvane/core/repos/compose.ts'
+import { type ComposeAddress, parseComposeAddresses } from '@tolvane/core/repos/compose-addresses.ts'
+import type { ComposeMode } from '@tolvane/core/repos/compose-draft.ts'
+import type { CreateComposeDraftRequest } from '#shared/views/compose.ts'
+import { type ComposeSourceRow, composeSource } from './compose-source.ts'
+
+export interface DraftAccount {
+  readonly id: string
+  /** The addresses of all the user's mailboxes, in lower case: nobody writes to themselves by answering. */
+  readonly ownAddresses: ReadonlySet<string>
+}
+
+/** A new draft with its recipients and subject. The body is empty: it holds the user's own words and nothing else. */
+export function composeDraftInput(
+  db: Db,
+  { mode, threadId, sourceMessageId }: CreateComposeDraftRequest,
+  account: DraftAccount,
+): CreateComposeDraft {
+  const source = composeSource(db, threadId, sourceMessageId)
+  if (!source && mode !== 'new') throw new Error('Open a conversation before starting this draft.')
+  return {
+    accountId: account.id,
+    mode,
+    ...(threadId && { threadId }),
+    ...(source && { sourceMessageId: source.id }),
+    ...recipients(mode, source, account.ownAddresses),
+    subject: composeSubject(mode, source?.subject ?? ''),
+  }
+}
+
+function recipients(
+  mode: ComposeMode,
+  source: ComposeSourceRow | null,
+  ownAddresses: ReadonlySet<string>,
+): { to: ComposeAddress[]; cc: ComposeAddress[] } {
+  if (!source || mode === 'new' || mode === 'forward') return { to: [], cc: [] }
+  const sender = replyAddresses(source)
+  const sentTo = parseComposeAddresses(source.to_json)
+  if (mode !== 'reply_all') {
+    return { to: uniqueComposeAddresses(sender.length > 0 ? sender : sentTo, ownAddresses).slice(0, 1), cc: [] }
+  }
+  const to = uniqueComposeAddresses([...sender, ...sentTo], ownAddresses)
+  const inTo = to.flatMap(({ address }) => address?.toLowerCase() ?? [])
+  return { to, cc: uniqueComposeAddresses(parseComposeAddresses(source.cc_json), ownAddresses.union(new Set(inTo))) }
+}
+
+/** Where the sender wants answers to go. */
+function replyAddresses({ reply_to_json, from_name, from_address }: ComposeSourceRow): ComposeAddress[] {
+  const replyTo = parseComposeAddresses(reply_to_json)
+  if (replyTo.length > 0) return replyTo
+  return from_address ? [{ ...(from_name && { name: from_name }), address: from_address }] : []
+}
+
+/** The first of each address, or of each name without one. */
+function uniqueComposeAddresses(addresses: readonly ComposeAddress[], excluded: ReadonlySet<string>): ComposeAddress[] {
+  const seen = new Set(['', ...excluded])
+  return addresses.filter(({ name, address }) => {
+    const key = (address || name || '').trim().toLowerCase()
+    const isNew = !seen.has(key)
+    seen.add(key)
+    return isNew
+  })
+}
+
+function composeSubject(mode: ComposeMode, subject: string): string {
+  if (mode === 'new') return subject
+  if (mode === 'forward') return /^fwd?:/i.test(subject) ? subject : `Fwd: ${subject}`
+  return /^re:/i.test(subject) ? subject : `Re: ${subject}`
+}

@@ -1,0 +1,37 @@
+import type { OutgoingAttachment, OutgoingMessage, ProviderConversationSnapshot } from '@tolvane/core/mail-source.ts'
+import { buildOutgoingBody } from '@tolvane/core/outgoing-html.ts'
+import type { ComposeDraft } from '@tolvane/core/repos/compose-draft.ts'
+import type { ComposeSourceRow } from './compose-source.ts'
+import { outgoingQuote, ownText } from './quote.ts'
+
+export interface OutgoingMessageInput {
+  readonly draft: Pick<ComposeDraft, 'mode' | 'to' | 'cc' | 'bcc' | 'subject' | 'bodyText' | 'sendAttemptId'>
+  /** What the draft answers or forwards. */
+  readonly source: ComposeSourceRow | null
+  /** The draft's thread as the mailbox has it. */
+  readonly conversation: ProviderConversationSnapshot | null
+  readonly signature: string
+  readonly attachments: readonly OutgoingAttachment[]
+}
+
+/** One record for every provider. Outlook writes the quote of `replyToMessageId` itself, Gmail sends the body as it is. */
+export function buildOutgoingMessage(input: OutgoingMessageInput): OutgoingMessage {
+  const { draft, source, conversation, signature, attachments } = input
+  const { mode, to, cc, bcc, subject, sendAttemptId } = draft
+  const answered = source && conversation?.messages.find(({ messageId }) => messageId === source.id)
+  const bodyText = ownText(mode, draft.bodyText)
+  return {
+    mode,
+    to,
+    cc,
+    bcc,
+    subject,
+    bodyText,
+    body: buildOutgoingBody({ bodyText, signature, mode, quote: outgoingQuote(mode, source) }),
+    attachments,
+    ...(sendAttemptId && { attemptId: sendAttemptId }),
+    ...(conversation && { threadId: conversation.remoteThreadId }),
+    ...(answered && { replyToMessageId: answered.remoteId }),
+    ...(answered?.internetMessageId && mode !== 'forward' && { inReplyTo: answered.internetMessageId }),
+  }
+}

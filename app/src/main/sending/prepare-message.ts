@@ -1,0 +1,30 @@
+import type { Db } from '@tolvane/core/db/store.ts'
+import type { MailSource, OutgoingAttachment, OutgoingMessage } from '@tolvane/core/mail-source.ts'
+import { ComposeRepo } from '@tolvane/core/repos/compose.ts'
+import type { ComposeDraft } from '@tolvane/core/repos/compose-draft.ts'
+import { MailboxRepo } from '@tolvane/core/repos/mailbox.ts'
+import { SettingsRepo } from '@tolvane/core/repos/settings.ts'
+import { canSendFrom } from '../mailbox/account-rules.ts'
+import { composeSource } from './compose-source.ts'
+import { buildOutgoingMessage } from './outgoing-message.ts'
+
+/** Gathers what the draft becomes when it leaves. It changes nothing, so a failure leaves everything as it was. */
+export async function prepareMessage(db: Db, draft: ComposeDraft, mailSource: MailSource): Promise<OutgoingMessage> {
+  if (!(await canSendFrom(mailSource))) throw new Error('Reconnect this mailbox to grant sending access.')
+  return buildOutgoingMessage({
+    draft,
+    source: composeSource(db, draft.threadId, draft.sourceMessageId),
+    conversation: draft.threadId === null ? null : new MailboxRepo(db).conversation(draft.threadId),
+    signature: new SettingsRepo(db).signature(draft.accountId),
+    attachments: attachmentsOf(db, draft),
+  })
+}
+
+function attachmentsOf(db: Db, draft: ComposeDraft): OutgoingAttachment[] {
+  const compose = new ComposeRepo(db)
+  return draft.attachments.map(({ id, filename, mimeType }) => {
+    const content = compose.attachmentContent(draft.id, id)
+    if (!content) throw new Error(`Attachment “${filename}” is no longer available.`)
+    return { filename, ...(mimeType && { mimeType }), content }
+  })
+}
