@@ -50,10 +50,12 @@ export abstract class FakeSystem implements Desktop {
   }
 
   path(name: PathName): string {
-    return this.#paths[name] ?? path.join(this.#folder, name)
+    this.#paths[name] ??= path.join(this.#folder, name)
+    return this.#paths[name]
   }
 
   setPath(name: 'userData' | 'sessionData', folder: string): void {
+    if (this.#paths[name]) throw new Error(`The folder "${name}" is in use and can't move any more.`)
     this.#paths[name] = folder
   }
 
@@ -168,7 +170,7 @@ class FakeDialogs implements Dialogs {
   }
 }
 
-/** Each has a key of its own, as each machine does. */
+/** An open keyring. Each has a key of its own, as each machine does. */
 class FakeSecrets implements SecretStorage {
   /** Why there is no keyring, or null. */
   missing: string | null = null

@@ -39,6 +39,14 @@ export class Refusal extends Error {
   }
 }
 
+/** Brings requests for the real addresses to the service on this port, which may run in another thread. */
+export function fetchThrough(port: number): typeof globalThis.fetch {
+  return (input, init) => {
+    const { host, pathname, search } = new URL(input as string | URL) // our clients never build a Request
+    return globalThis.fetch(`http://127.0.0.1:${port}/${host}${pathname}${search}`, init)
+  }
+}
+
 /** A provider's HTTP services on this machine, with a record of what was asked and with faults at will. */
 export abstract class LoopbackService {
   readonly requests: SeenRequest[] = []
@@ -68,12 +76,12 @@ export abstract class LoopbackService {
     await once(this.#server, 'close')
   }
 
-  /** Takes requests for the real addresses. */
-  readonly fetch: typeof globalThis.fetch = (input, init) => {
-    const url = new URL(input as string | URL) // our clients never build a Request
-    const { port } = this.#server.address() as AddressInfo
-    return globalThis.fetch(`http://127.0.0.1:${port}/${url.host}${url.pathname}${url.search}`, init)
+  get port(): number {
+    return (this.#server.address() as AddressInfo).port
   }
+
+  /** Takes requests for the real addresses. */
+  readonly fetch: typeof globalThis.fetch = (input, init) => fetchThrough(this.port)(input, init)
 
   async #serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const url = new URL(`https:/${request.url}`)

@@ -1,0 +1,44 @@
+import type { MouseEvent, ReactNode, Ref } from 'react'
+import './Button.css'
+
+export type ButtonTone = 'default' | 'primary' | 'danger'
+
+export interface ButtonProps {
+  readonly onClick?: (event: MouseEvent<HTMLButtonElement>) => void
+  readonly tone?: ButtonTone
+  readonly disabled?: boolean
+  /**
+   * For a button that its own click disables: it keeps the focus, which would else fall to the page, and ignores clicks.
+   */
+  readonly focusableWhenDisabled?: boolean
+  readonly title?: string
+  readonly type?: 'button' | 'submit' | 'reset'
+  readonly ref?: Ref<HTMLButtonElement>
+  readonly children: ReactNode
+}
+
+export function Button({
+  onClick,
+  tone = 'default',
+  disabled = false,
+  focusableWhenDisabled = false,
+  title,
+  type = 'button',
+  ref,
+  children,
+}: ButtonProps) {
+  const isSoft = disabled && focusableWhenDisabled
+  return (
+    <button
+      ref={ref}
+      type={type}
+      className={`ui-button ui-button--${tone}`}
+      title={title}
+      disabled={disabled && !isSoft}
+      aria-disabled={isSoft || undefined}
+      onClick={isSoft ? (event) => event.preventDefault() : onClick}
+    >
+      {children}
+    </button>
+  )
+}

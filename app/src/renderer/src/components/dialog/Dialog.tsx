@@ -1,0 +1,98 @@
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useId, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { focusStops, trapTab } from './focus-stops.ts'
+import { useExit } from './use-exit.ts'
+import { useModalLayer } from './use-modal-layer.ts'
+import './modal-layer.css'
+import './Dialog.css'
+
+export interface DialogProps {
+  readonly title: string
+  /** One faint line under the title. */
+  readonly subtitle?: string
+  /** The greatest width, in px. */
+  readonly width?: number
+  /** Asked before the dialog closes. It stays open after false and after a failure, which the owner tells the user. */
+  readonly beforeClose?: () => boolean | Promise<boolean>
+  /** Called once, when the exit is over. The owner removes the dialog then: until it does, all behind stays inert. */
+  readonly onClose: () => void
+  readonly children: ReactNode
+}
+
+/** A titled panel over the window. Keys pressed inside never reach what lies behind. */
+export function Dialog({ title, subtitle, width = 460, beforeClose, onClose, children }: DialogProps) {
+  const backdrop = useRef<HTMLDivElement>(null)
+  const panel = useRef<HTMLDivElement>(null)
+  const id = useId()
+  const exit = useExit('modal-backdrop-out', 180, onClose)
+  useModalLayer(backdrop, () => panel.current && focusInto(panel.current))
+
+  const isAsking = useRef(false)
+  const requestClose = async () => {
+    if (exit.isClosing || isAsking.current) return
+    isAsking.current = true
+    const mayClose = !beforeClose || (await agrees(beforeClose))
+    isAsking.current = false
+    if (mayClose) exit.begin()
+  }
+  const pressBackdrop = (event: MouseEvent) => {
+    if (event.target !== event.currentTarget) return
+    event.preventDefault() // keeps the focus inside, should the dialog stay
+    requestClose()
+  }
+  const pressKey = (event: KeyboardEvent) => {
+    event.stopPropagation()
+    trapTab(event, panel.current)
+    if (event.key !== 'Escape') return
+    event.preventDefault()
+    requestClose()
+  }
+
+  return createPortal(
+    // biome-ignore lint/a11y/noStaticElementInteractions: Escape and the close button do the same
+    <div
+      ref={backdrop}
+      className="thread-modal-backdrop"
+      data-closing={exit.isClosing}
+      onAnimationEnd={exit.onAnimationEnd}
+      onMouseDown={pressBackdrop}
+    >
+      <div
+        ref={panel}
+        className="thread-modal-panel dialog-panel"
+        style={{ maxWidth: width }}
+        role="dialog"
+        aria-modal="true"
+        aria-labelledby={`${id}-title`}
+        aria-describedby={subtitle ? `${id}-subtitle` : undefined}
+        tabIndex={-1}
+        onKeyDown={pressKey}
+      >
+        <header className="thread-modal-head">
+          <div className="dialog-titles">
+            <h2 id={`${id}-title`}>{title}</h2>
+            {subtitle && <p id={`${id}-subtitle`}>{subtitle}</p>}
+          </div>
+          <button type="button" className="thread-modal-close" aria-label="Close" onClick={requestClose}>
+            ✕
+          </button>
+        </header>
+        <div className="thread-modal-body dialog-body">{children}</div>
+      </div>
+    </div>,
+    document.body,
+  )
+}
+
+function focusInto(panel: HTMLElement): void {
+  if (!panel.contains(document.activeElement)) focusStops(panel)[0]?.focus()
+  if (!panel.contains(document.activeElement)) panel.focus()
+}
+
+async function agrees(beforeClose: () => boolean | Promise<boolean>): Promise<boolean> {
+  try {
+    return await beforeClose()
+  } catch {
+    return false
+  }
+}

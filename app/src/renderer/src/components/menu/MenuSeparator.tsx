@@ -1,0 +1,5 @@
+import './menu.css'
+
+export function MenuSeparator() {
+  return <hr className="menu-separator" />
+}
