@@ -15,7 +15,7 @@ const TYPES: Record<string, string> = {
  * built for it. `page.context().browser()?.close()` ends it.
  */
 export async function openPage(folder: string): Promise<Page> {
-  const built = await build({ root: folder, configFile: false, logLevel: 'warn', build: { write: false } })
+  const built = await build({ root: folder, logLevel: 'warn', build: { write: false } })
   const { output } = built as Rolldown.RolldownOutput // one page, not watched
   const files = new Map(output.map((file) => [`/${file.fileName}`, file.type === 'chunk' ? file.code : file.source]))
   const browser = await chromium.launch({ executablePath: findBrowser() ?? '' })

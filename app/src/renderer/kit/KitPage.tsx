@@ -5,11 +5,12 @@ import { Controls } from './Controls.tsx'
 import { Foundations } from './Foundations.tsx'
 import { Icons } from './Icons.tsx'
 import { Layers } from './Layers.tsx'
+import { Mail } from './Mail.tsx'
 import { Menus } from './Menus.tsx'
 import { Messages } from './Messages.tsx'
 import './KitPage.css'
 
-const PAGES: Record<string, () => ReactNode> = { Foundations, Controls, Messages, Menus, Layers, Icons }
+const PAGES: Record<string, () => ReactNode> = { Foundations, Controls, Messages, Menus, Layers, Icons, Mail }
 
 /** Every part of the screens in every state. It is no part of the application. The address names the page to show. */
 export function KitPage() {

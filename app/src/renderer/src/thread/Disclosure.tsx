@@ -1,0 +1,19 @@
+import { type ReactNode, useState } from 'react'
+
+export interface DisclosureProps {
+  readonly className: string
+  readonly summary: ReactNode
+  readonly isMine?: boolean
+  readonly children: ReactNode
+}
+
+/** What it holds is drawn only while it is open: in a long conversation that is far more than what shows. */
+export function Disclosure({ className, summary, isMine, children }: DisclosureProps) {
+  const [isOpen, setIsOpen] = useState(false)
+  return (
+    <details className={className} data-mine={isMine} onToggle={(event) => setIsOpen(event.currentTarget.open)}>
+      <summary>{summary}</summary>
+      {isOpen && children}
+    </details>
+  )
+}

@@ -1,0 +1,59 @@
+import { render } from '@testing-library/react'
+import { expect, test } from 'vitest'
+import type { RichMessageBlockView } from '#shared/views/rich-message.ts'
+import { RichMessage } from './RichMessage.tsx'
+
+const text = (text: string) => ({ kind: 'text', text }) as const
+const cell = (words: string, header = false) => ({ header, spans: [text(words)] })
+const src = 'data:image/png;base64,iVBORw0KGgo='
+
+test.each<[string, RichMessageBlockView, string]>([
+  [
+    'stress around links',
+    {
+      kind: 'paragraph',
+      spans: [text('See '), { kind: 'link', text: 'this', href: 'https://a.example', bold: true, italic: true }],
+    },
+    '<p>See <strong><em><a href="https://a.example">this</a></em></strong></p>',
+  ],
+  [
+    'an image, the words for one, and no trace of one without words',
+    {
+      kind: 'paragraph',
+      spans: [
+        { kind: 'image', alt: 'Logo', src },
+        { kind: 'image', alt: 'Company logo', contentId: 'logo@a' },
+        { kind: 'image', alt: '', contentId: 'pixel@a' },
+      ],
+    },
+    `<p><img alt="Logo" loading="lazy" decoding="async" src="${src}"><em>Company logo</em></p>`,
+  ],
+  ['a title', { kind: 'heading', level: 1, spans: [text('A')] }, '<h3 data-level="1">A</h3>'],
+  ['a lower title', { kind: 'heading', level: 3, spans: [text('A')] }, '<h4 data-level="3">A</h4>'],
+  [
+    'a numbered list',
+    { kind: 'list', ordered: true, items: [[text('a')], [text('b')]] },
+    '<ol><li>a</li><li>b</li></ol>',
+  ],
+  [
+    'a table whose last row lacks cells',
+    {
+      kind: 'table',
+      rows: [
+        { cells: [cell('Item', true), cell('Size', true), cell('Price', true)] },
+        { cells: [cell('Total'), cell('9')] },
+      ],
+    },
+    '<div data-single="false"><table><tbody><tr><th scope="col" colspan="1">Item</th><th scope="col" colspan="1">Size</th>' +
+      '<th scope="col" colspan="1">Price</th></tr><tr><td colspan="2">Total</td><td colspan="1">9</td></tr></tbody></table></div>',
+  ],
+  [
+    'quotes and signatures inside one another',
+    { kind: 'quote', blocks: [{ kind: 'quote', blocks: [{ kind: 'signature', blocks: [{ kind: 'rule' }] }] }] },
+    '<blockquote><blockquote><footer><hr aria-hidden="true"></footer></blockquote></blockquote>',
+  ],
+])('draws %s', (_name, block, html) => {
+  const { container } = render(<RichMessage body={{ version: 1, blocks: [block] }} />)
+  const shown = container.firstElementChild?.innerHTML.replace(/ (?:class|data-kind|target|rel|dir)="[^"]*"/g, '')
+  expect(shown).toBe(html)
+})
