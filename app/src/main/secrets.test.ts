@@ -67,6 +67,17 @@ test.each([
   }
 })
 
+test('a development key is sealed once there is a keyring, and still opens the same store', () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.stubEnv('TOLVANE_DEV_INSECURE_KEY', '1')
+  desktop.secrets.missing = 'There is no keyring.'
+  const key = secrets.loadOrCreateStoreKey()
+  desktop.secrets.missing = null
+  expect(secrets.loadOrCreateStoreKey()).toBe(key)
+  expect(secrets.keyCustody()).toBe('keychain')
+  expect(readdirSync(desktop.path('userData'))).toEqual(['store.key'])
+})
+
 test('the key of a backup is sealed for this machine, if it is one', () => {
   const key = 'ab'.repeat(32)
   const { fileName, blob } = secrets.sealStoreKeyForCurrentUser(key)

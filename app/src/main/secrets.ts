@@ -31,7 +31,10 @@ export class Secrets {
   /** 64 hexadecimal characters, made on the first run and never changed. */
   loadOrCreateStoreKey(): string {
     this.#custody = this.#chooseCustody()
-    if (this.#custody === 'keychain') return loadOrCreateKey(this.storeKeyPath(), this.#desktop.secrets)
+    if (this.#custody === 'keychain') {
+      this.#sealDevelopmentKey()
+      return loadOrCreateKey(this.storeKeyPath(), this.#desktop.secrets)
+    }
     const file = this.#file(DEV_KEY_FILE)
     console.warn(
       `[secrets] ${DEV_ESCAPE_HATCH}=1 and no OS keychain: keeping the store key in plaintext at ${file}. The database is still encrypted, but the key is readable by anything that can read your home directory. Never use this for a real mailbox.`,
@@ -94,6 +97,14 @@ export class Secrets {
     if (this.#desktop.secrets.isAvailable()) return 'keychain'
     if (!this.#desktop.isPackaged && process.env[DEV_ESCAPE_HATCH] === '1') return 'dev-insecure'
     throw new KeychainUnavailableError()
+  }
+
+  /** A store that was made without a keyring opens with the same key once there is one. */
+  #sealDevelopmentKey(): void {
+    const file = this.#file(DEV_KEY_FILE)
+    if (this.#desktop.isPackaged || existsSync(this.storeKeyPath()) || !existsSync(file)) return
+    writePrivateFile(this.storeKeyPath(), this.#desktop.secrets.seal(readFileSync(file, 'utf8')))
+    rmSync(file)
   }
 
   #sealedStore(name: string): SecretStore {

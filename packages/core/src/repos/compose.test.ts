@@ -337,3 +337,14 @@ test('the drafts that changed last are listed first', () => {
     vi.useRealTimers()
   }
 })
+
+test('drafts are counted by whose words they hold and whether they are still open', () => {
+  newDraft()
+  draftIn('queued')
+  draftIn('sent')
+  draftIn('discarded')
+  agentDraft('untouched')
+  const { id, revision } = agentDraft('nudge', { mode: 'nudge', origin: 'chaser' })
+  compose.save(id, revision, { bodyText: 'A word of my own' })
+  expect(compose.counts()).toEqual({ pending: 1, editing: 3, discarded: 1, live: 4, replies: 3, nudges: 1 })
+})

@@ -49,6 +49,18 @@ export interface ComposePatch {
   readonly includeOriginalAttachments?: boolean
 }
 
+export interface ComposeCounts {
+  /** An agent's, not yet touched by the user. */
+  readonly pending: number
+  /** The user's own, and those that the user has rewritten. */
+  readonly editing: number
+  readonly discarded: number
+  /** Neither sent nor discarded. */
+  readonly live: number
+  readonly replies: number
+  readonly nudges: number
+}
+
 /**
  * The drafts of the one composer, whoever wrote their first words, on their way to the mailbox. What is sent is the
  * stored draft. Every change raises its revision, and a write that was decided on an older one is refused.
@@ -114,6 +126,20 @@ export class ComposeRepo {
        ORDER BY updated_at DESC, rowid DESC
     `)
     return live.all(threadId).map((row) => this.#toDraft(row))
+  }
+
+  counts(): ComposeCounts {
+    const isLive = `state IN ('editing', 'queued', 'sending', 'send_unknown')`
+    const counts = this.#db.prepare<[], ComposeCounts>(`
+      SELECT count(*) FILTER (WHERE state = 'editing' AND origin <> 'human' AND revised = 0) AS pending,
+             count(*) FILTER (WHERE ${isLive} AND (origin = 'human' OR revised = 1)) AS editing,
+             count(*) FILTER (WHERE state = 'discarded') AS discarded,
+             count(*) FILTER (WHERE ${isLive}) AS live,
+             count(*) FILTER (WHERE ${isLive} AND mode <> 'nudge') AS replies,
+             count(*) FILTER (WHERE ${isLive} AND mode = 'nudge') AS nudges
+        FROM compose_draft
+    `)
+    return counts.get() as ComposeCounts // an aggregate always has its one row
   }
 
   /** A change takes a draft that waits to be sent, or may have been sent, back to editing. */

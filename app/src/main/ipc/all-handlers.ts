@@ -1,0 +1,26 @@
+import type { Services } from '../boot.ts'
+import { agentRunHandlers } from './agent-runs.ts'
+import { agentHandlers } from './agents.ts'
+import { connectionHandlers } from './connection.ts'
+import { draftHandlers } from './drafts.ts'
+import type { Handlers } from './handlers.ts'
+import { memoryHandlers } from './memory.ts'
+import { settingsHandlers } from './settings.ts'
+import { statusHandlers } from './status.ts'
+import { taskHandlers } from './tasks.ts'
+import { threadHandlers } from './threads.ts'
+
+/** Each family has a file of its own. A call without a handler is refused. */
+export function allHandlers(services: Services): Partial<Handlers> {
+  return {
+    ...connectionHandlers(services),
+    ...threadHandlers(services),
+    ...taskHandlers(services),
+    ...draftHandlers(services),
+    ...agentRunHandlers(services),
+    ...agentHandlers(services),
+    ...memoryHandlers(),
+    ...settingsHandlers(services),
+    ...statusHandlers(services),
+  }
+}

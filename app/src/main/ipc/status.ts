@@ -1,0 +1,38 @@
+import { localDay } from '@tolvane/core/days.ts'
+import { schemaVersion } from '@tolvane/core/db/store.ts'
+import type { StatusCalls } from '#shared/bridge.ts'
+import type { StoreStatus } from '#shared/views/status.ts'
+import type { Services } from '../boot.ts'
+import { readBuildIdentity } from '../build-info.ts'
+import type { Handlers } from './handlers.ts'
+
+type Answered = Pick<StatusCalls, 'storeStatus' | 'appInfo' | 'updateStatus'>
+
+export function statusHandlers(services: Services): Handlers<Answered> {
+  const { desktop } = services
+  return {
+    storeStatus: () => storeStatus(services),
+    appInfo: () => ({
+      version: desktop.version,
+      platform: process.platform,
+      runtimeVersion: process.versions.node,
+      ...readBuildIdentity(desktop.path('app')),
+    }),
+    updateStatus: () => ({ phase: 'idle' }), // nothing looks for updates yet
+  }
+}
+
+function storeStatus({ db, journal, accounts, mail, secrets }: Services): StoreStatus {
+  return {
+    schemaVersion: schemaVersion(db),
+    dbPath: secrets.storeDbPath(),
+    keyCustody: secrets.keyCustody(),
+    actionsToday: journal.countsForDay(localDay(new Date())),
+    sideEffectCount: journal.countWithSideEffects(),
+    accountCount: accounts.all().length,
+    messageCount: mail.recentMailCount({ includeHidden: true }),
+    threadCounts: mail.trackedCounts(),
+    mailCounts: mail.messageCountsByTracked(),
+    unreviewed: mail.unclassifiedCount(),
+  }
+}

@@ -1,0 +1,22 @@
+import { AppFailureNotice } from './AppFailureNotice.tsx'
+import { useAppCommands } from './commands/use-app-commands.ts'
+import { Composer, UpdateRestartGuard } from './to-come.tsx'
+import { useNewMessage } from './use-new-message.ts'
+import './ComposePopout.css'
+
+/** A window for one draft alone. */
+export function ComposePopout({ draftId }: { readonly draftId: string }) {
+  const newMessage = useNewMessage()
+  useAppCommands({ inMail: false, onNewMessage: newMessage.start, onSearchMail: () => {} })
+  return (
+    <div className="composer-popout-shell">
+      <UpdateRestartGuard accountId={undefined} />
+      {newMessage.failure && (
+        <div className="composer-popout-notice">
+          <AppFailureNotice message={newMessage.failure} onRetry={newMessage.start} retryLabel="Try again" />
+        </div>
+      )}
+      <Composer draftId={draftId} popout />
+    </div>
+  )
+}

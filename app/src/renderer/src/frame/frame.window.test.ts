@@ -1,0 +1,45 @@
+import { TestApp } from '@tolvane/testkit/test-app.ts'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { ALL_VIEW_IDS } from './view-ids.ts'
+
+const app = new TestApp()
+let page: Page
+
+beforeAll(async () => {
+  await app.start()
+  page = await app.mainPage()
+})
+afterAll(() => app.end())
+
+const heading = () => page.locator('main h1').textContent()
+
+test('a new user’s window opens on Setup, and the store answers all it asks', async () => {
+  await page.getByRole('heading', { name: 'First-run setup' }).waitFor()
+  const status = page.locator('.status-bar__row')
+  await expect.poll(() => status.textContent()).toBe('no mailbox connected5/6 agents automaticv0.2.9')
+  expect(await page.getByRole('alert').count()).toBe(0)
+})
+
+test('every view has a heading and something to say', async () => {
+  const headings = new Set<string | null>()
+  for (const view of ALL_VIEW_IDS) {
+    await app.desktop.windows.all()[0]?.setHash(view)
+    await expect.poll(async () => headings.has(await heading())).toBe(false)
+    headings.add(await heading())
+    expect((await page.locator('main').innerText()).length).toBeGreaterThan(40)
+  }
+})
+
+test('the window is used by keys alone, and a reload keeps the place', async () => {
+  await page.locator('[data-item="tasks"]').click()
+  await page.getByTitle('Agents that run on new mail').focus()
+  await page.keyboard.press('Shift+Tab')
+  await page.keyboard.press('Tab')
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { name: 'Agents' }).waitFor()
+  await page.reload()
+  await page.getByRole('heading', { name: 'Agents' }).waitFor()
+  await page.goBack()
+  await page.getByRole('heading', { name: 'Tasks' }).waitFor()
+})

@@ -1,0 +1,48 @@
+import { TRIAGE_TABS, type TriageTab } from '../../views/triage/triage-tabs.ts'
+import { ALL_VIEW_IDS, type ViewId } from '../view-ids.ts'
+
+/** What the main window shows. The view stands in its address, the rest in its history. */
+export interface Place {
+  readonly view: ViewId
+  readonly triageFocus: TriageTab | undefined
+  /** "branch:" or "vendor:" and a name, '' for all mail, or undefined while the mail view decides. */
+  readonly mailRouteFocus: string | undefined
+}
+
+/** What a history entry of ours holds. One that came with a new address from outside holds nothing. */
+export interface NavigationState {
+  readonly focus?: string
+}
+
+/** The view that the window's own address names. */
+export function viewFromHash(): ViewId | undefined {
+  return navigationViewFromHash(window.location.hash, ALL_VIEW_IDS)
+}
+
+export function navigationViewFromHash<Id extends string>(hash: string, viewIds: readonly Id[]): Id | undefined {
+  const name = hash.replace(/^#/, '')
+  return viewIds.find((id) => id === name)
+}
+
+/** No focus and an empty one are two different things. */
+export function shouldPushNavigation(
+  currentView: string | undefined,
+  currentFocus: string | undefined,
+  nextView: string,
+  nextFocus: string | undefined,
+): boolean {
+  return nextView !== currentView || nextFocus !== currentFocus
+}
+
+/** A focus that means nothing to the view is dropped. */
+export function placeAfter({ mailRouteFocus }: Place, view: ViewId, focus: string | undefined): Place {
+  return {
+    view,
+    triageFocus: view === 'triage' ? TRIAGE_TABS.find((tab) => tab === focus) : undefined,
+    mailRouteFocus: view === 'mail' ? routeOf(focus) : mailRouteFocus,
+  }
+}
+
+function routeOf(focus = ''): string {
+  return /^(branch|vendor):/.test(focus) ? focus : ''
+}

@@ -1,0 +1,68 @@
+import { useCallback, useEffect, useState } from 'react'
+import type { Navigate, ViewId } from '../view-ids.ts'
+import { type NavigationState, type Place, placeAfter, shouldPushNavigation, viewFromHash } from './navigation.ts'
+
+const START: Place = { view: 'triage', triageFocus: undefined, mailRouteFocus: undefined }
+
+export interface Navigation extends Place {
+  readonly navigate: Navigate
+  /** The mail view has chosen another route by itself; undefined when it shows all mail. */
+  readonly setMailRouteFocus: (route: string | undefined) => void
+}
+
+/**
+ * Where the main window is. Every move inside the window makes a history entry; back, forward and an address set from
+ * outside come in by the same door, so address and view can't disagree. A window whose address names no view shows Setup
+ * once it is known that there is no mailbox.
+ */
+export function useNavigation(hasNoMailbox: boolean): Navigation {
+  const [place, setPlace] = useState(firstPlace)
+  const applyNavigation = useCallback<Navigate>((view, focus) => setPlace((from) => placeAfter(from, view, focus)), [])
+
+  const navigate = useCallback<Navigate>(
+    (view, focus) => {
+      if (shouldPushNavigation(viewFromHash(), currentFocus(), view, focus)) {
+        const state: NavigationState = focus === undefined ? {} : { focus }
+        window.history.pushState(state, '', `#${view}`)
+      }
+      applyNavigation(view, focus)
+    },
+    [applyNavigation],
+  )
+
+  const setMailRouteFocus = useCallback(
+    (mailRouteFocus: string | undefined) => setPlace((from) => ({ ...from, mailRouteFocus })),
+    [],
+  )
+
+  useEffect(() => {
+    const readAddress = () => {
+      const view = viewFromHash()
+      if (view) applyNavigation(view, currentFocus())
+    }
+    // Two entries of one view differ in their focus only: going between them changes no hash.
+    window.addEventListener('hashchange', readAddress)
+    window.addEventListener('popstate', readAddress)
+    return () => {
+      window.removeEventListener('hashchange', readAddress)
+      window.removeEventListener('popstate', readAddress)
+    }
+  }, [applyNavigation])
+
+  useEffect(() => {
+    if (hasNoMailbox && !viewFromHash()) applyNavigation('setup')
+  }, [hasNoMailbox, applyNavigation])
+
+  return { ...place, navigate, setMailRouteFocus }
+}
+
+/** After a reload the window is where it was. */
+function firstPlace(): Place {
+  const view: ViewId | undefined = viewFromHash()
+  return view ? placeAfter(START, view, currentFocus()) : START
+}
+
+function currentFocus(): string | undefined {
+  const state: NavigationState | null = window.history.state // nobody else writes it
+  return state?.focus
+}

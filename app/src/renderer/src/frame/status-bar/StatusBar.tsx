@@ -1,0 +1,62 @@
+import type { ReactNode } from 'react'
+import type { AgentActivity, AgentConfig } from '#shared/views/agents.ts'
+import type { ConnectionStatus } from '#shared/views/connection.ts'
+import type { UpdateState } from '#shared/views/updates.ts'
+import { Dot } from '../../components/Dot.tsx'
+import { useTicker } from '../agent-runs/use-ticker.ts'
+import type { Navigate } from '../view-ids.ts'
+import { statusAnnouncements } from './status-announcements.ts'
+import { type StatusItem, statusItems, versionItem } from './status-items.ts'
+import './StatusBar.css'
+
+/** What is undefined isn't known yet, and isn't shown. */
+export interface StatusBarProps {
+  readonly connection: ConnectionStatus | undefined
+  /** The conversations that wait for the user. */
+  readonly queueDepth: number | undefined
+  readonly update: UpdateState | undefined
+  readonly version: string | undefined
+  readonly agents: readonly AgentConfig[] | undefined
+  /** The one run to show. */
+  readonly working: AgentActivity | undefined
+  readonly failureCount?: number
+  readonly onNavigate: Navigate
+  /** A small control of the whole application. */
+  readonly rightAction?: ReactNode
+}
+
+/** Says in every view whether the unattended work is healthy. */
+export function StatusBar(props: StatusBarProps) {
+  const { connection, working, update, version, onNavigate, rightAction } = props
+  const now = useTicker(working !== undefined)
+  if (!connection && !rightAction) return null
+  const draw = (item: StatusItem) => <Item key={item.id} item={item} onClick={() => onNavigate(item.view)} />
+  return (
+    <div className="status-bar">
+      <div className="status-bar__row">
+        {connection && statusItems(props, now).map(draw)}
+        <div className="status-bar__right">
+          {connection && version && draw(versionItem(version))}
+          {rightAction}
+        </div>
+      </div>
+      <div className="status-bar__announcements">
+        {Object.entries(statusAnnouncements(connection, working, update)).map(([name, text]) => (
+          // A region for each, so that a change of one doesn't repeat the others
+          <p key={name} role="status" aria-live="polite" aria-atomic="true">
+            {text}
+          </p>
+        ))}
+      </div>
+    </div>
+  )
+}
+
+function Item({ item, onClick }: { readonly item: StatusItem; readonly onClick: () => void }) {
+  return (
+    <button type="button" className="status-item" title={item.tooltip} onClick={onClick}>
+      {item.dot && <Dot color={item.dot} />}
+      <span className="status-item__label">{item.label}</span>
+    </button>
+  )
+}
