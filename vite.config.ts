@@ -6,7 +6,7 @@ const app = path.join(import.meta.dirname, 'app')
 /** `vite build` makes the three outputs of the application: screens, window bridge and background process. */
 export default defineConfig({
   root: path.join(app, 'src/renderer'),
-  build: { emptyOutDir: true },
+  build: { emptyOutDir: true, chunkSizeWarningLimit: 10_000 }, // none of it crosses a network
   builder: {},
   environments: {
     client: {
@@ -28,7 +28,12 @@ export default defineConfig({
       resolve: { noExternal: true, external: ['better-sqlite3-multiple-ciphers', '@napi-rs/keyring', 'pdfjs-dist'] },
       build: {
         outDir: path.join(app, 'dist/main'),
-        rolldownOptions: { input: path.join(app, 'src/main/index.ts') },
+        rolldownOptions: {
+          input: {
+            index: path.join(app, 'src/main/index.ts'),
+            'reader-program': path.join(import.meta.dirname, 'packages/gmail/src/attachments/reader-program.ts'),
+          },
+        },
       },
     },
   },

@@ -16,6 +16,7 @@ const apart = ['**/*.window.test.*', '**/*.zone.test.ts']
 export default defineConfig({
   test: {
     reporters: ['default', closingLine],
+    silent: 'passed-only',
     projects: [
       {
         test: {
@@ -35,6 +36,7 @@ export default defineConfig({
           include: ['app/src/renderer/**/*.test.{ts,tsx}'],
           exclude: apart,
           environment: 'jsdom',
+          setupFiles: 'packages/testkit/src/page/simulated-page.ts',
           globals: true,
         },
       },
@@ -43,7 +45,9 @@ export default defineConfig({
         test: {
           name: 'windows',
           include: ['{packages,app}/**/*.window.test.{ts,tsx}'],
+          globalSetup: 'scripts/test-build.ts',
           maxWorkers: 3,
+          sequence: { groupOrder: 1 }, // after the quick ones
           testTimeout: 30_000,
           hookTimeout: 30_000,
         },

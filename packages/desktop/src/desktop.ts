@@ -21,8 +21,8 @@ export interface Desktop {
   readonly secrets: SecretStorage
   readonly notifications: Notifications
   readonly loginItem: LoginItem
-  /** Null when no panel on this desktop takes icons. */
-  createTray(options: { readonly title: string; readonly image: string; onClick(): void }): Promise<Tray | null>
+  /** Fails only when the image, an 8-bit RGBA PNG file, can't be read. */
+  createTray(options: { readonly title: string; readonly image: string; onClick(): void }): Promise<Tray>
   /** The number on the application's icon in the dock or launcher, where the desktop shows one. */
   setBadge(count: number): void
   /** The menu of every window, and the keys that work in each. Set it before the first window opens. */
@@ -95,7 +95,7 @@ export interface AppWindow {
   /** Never given twice while the process lives. */
   readonly id: number
   readonly kind: WindowKind
-  /** The page has loaded for the first time. */
+  /** The page has loaded for the first time, or was closed before. Fails with the reason why no window could open. */
   readonly loaded: Promise<void>
   readonly closed: Promise<void>
   /** Raises the window, restores it if it is minimised, and gives it the keyboard. */
@@ -128,6 +128,9 @@ export interface PageControl {
 export interface ConsoleLine {
   readonly level: 'debug' | 'info' | 'warning' | 'error'
   readonly text: string
+  /** Where the line was written, when the page says so. */
+  readonly source?: string
+  readonly line?: number
 }
 
 export interface BridgeCall {
@@ -177,8 +180,11 @@ export interface LoginItem {
 }
 
 export interface Tray {
+  /** Why there was no icon at first, or null. It still comes when a panel that takes icons does. */
+  readonly missing: string | null
   setToolTip(text: string): void
-  setMenu(items: readonly MenuItem[]): void
+  /** A check item turns over by itself when it is chosen. */
+  setMenu(items: readonly TrayItem[]): void
   remove(): void
 }
 
@@ -188,9 +194,9 @@ export interface MenuGroup {
   readonly items: readonly MenuItem[]
 }
 
+/** An item of the application's menu. */
 export type MenuItem =
   | { readonly kind: 'separator' }
-  | { readonly kind: 'text'; readonly label: string }
   | {
       readonly kind: 'command'
       readonly label: string
@@ -198,9 +204,14 @@ export type MenuItem =
       readonly accelerator?: string
       choose(): void
     }
-  | { readonly kind: 'check'; readonly label: string; readonly checked: boolean; choose(checked: boolean): void }
   /** Something that the desktop layer does itself, with the usual label and key unless others are given. */
   | { readonly kind: 'role'; readonly role: MenuRole; readonly label?: string; readonly accelerator?: string }
+
+export type TrayItem =
+  | { readonly kind: 'separator' }
+  | { readonly kind: 'text'; readonly label: string }
+  | { readonly kind: 'command'; readonly label: string; choose(): void }
+  | { readonly kind: 'check'; readonly label: string; readonly checked: boolean; choose(checked: boolean): void }
 
 export type MenuRole =
   | 'undo'

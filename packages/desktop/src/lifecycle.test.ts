@@ -21,8 +21,7 @@ test('a refused quit changes nothing; an accepted one closes all in order and st
     const say = (line) => appendFileSync(${JSON.stringify(log)}, line + '\\n')
     const isRestarted = readFileSync(${JSON.stringify(log)}, 'utf8') !== ''
 
-    const window = { close: async () => say('window closed'), closed: Promise.resolve() }
-    const lifecycle = new ProcessLifecycle(() => ${JSON.stringify(folder)}, () => [window])
+    const lifecycle = new ProcessLifecycle(() => ${JSON.stringify(folder)}, async () => say('windows closed'))
     const hasLock = await lifecycle.takeInstanceLock(() => {})
 
     const answers = [isRestarted, true]
@@ -49,7 +48,7 @@ test('a refused quit changes nothing; an accepted one closes all in order and st
   application.kill('SIGINT')
   expect(await once(application, 'exit')).toEqual([0, null])
 
-  const quit = ['asked', 'window closed', 'first step', 'second step']
+  const quit = ['asked', 'windows closed', 'first step', 'second step']
   const expected = ['started with --hidden,--other, locked', 'asked', ...quit, 'started with --other, locked', ...quit]
   await vi.waitFor(() => expect(lines()).toEqual(expected), 5000)
 })

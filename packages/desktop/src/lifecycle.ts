@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { setTimeout } from 'node:timers/promises'
-import type { AppWindow, Lifecycle } from './desktop.ts'
+import type { Lifecycle } from './desktop.ts'
 import { showErrorBox } from './error-box.ts'
 import { takeInstanceLock } from './instance-lock.ts'
 import { ownCommand } from './own-command.ts'
@@ -16,16 +16,16 @@ const CLOSING_MS = 5000
 /** The life of this process, from its first launch to its end. */
 export class ProcessLifecycle implements Lifecycle {
   readonly #dataFolder: () => string
-  readonly #openWindows: () => readonly AppWindow[]
+  readonly #closeWindows: () => Promise<void>
   readonly #questions: (() => boolean)[] = []
   readonly #lastSteps: (() => void | Promise<void>)[] = []
   #instanceLock: object | null = null
   #isQuitting = false
   #startsAgain = false
 
-  constructor(dataFolder: () => string, openWindows: () => readonly AppWindow[]) {
+  constructor(dataFolder: () => string, closeWindows: () => Promise<void>) {
     this.#dataFolder = dataFolder
-    this.#openWindows = openWindows
+    this.#closeWindows = closeWindows
     for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => this.quit())
     process.on('exit', () => this.#startsAgain && startAgain())
   }
@@ -62,7 +62,7 @@ export class ProcessLifecycle implements Lifecycle {
   }
 
   async #end(): Promise<void> {
-    await Promise.race([closeAll(this.#openWindows()), setTimeout(CLOSING_MS)])
+    await Promise.race([this.#closeWindows(), setTimeout(CLOSING_MS)])
     for (const step of this.#lastSteps) {
       try {
         await step()
@@ -72,14 +72,6 @@ export class ProcessLifecycle implements Lifecycle {
     }
     process.exit()
   }
-}
-
-async function closeAll(windows: readonly AppWindow[]): Promise<void> {
-  const closings = windows.map(async (window) => {
-    await window.close()
-    await window.closed
-  })
-  await Promise.allSettled(closings)
 }
 
 /** With its arguments, but never hidden: whoever asks for a restart is looking at a window. */

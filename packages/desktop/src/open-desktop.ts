@@ -38,11 +38,11 @@ export function openDesktop({ name, version, appFolder, windowKinds, pages, brid
   const folders = new Folders(name, appFolder)
   const lifecycle = new ProcessLifecycle(
     () => folders.path('userData'),
-    () => windows.all(),
+    () => closeAll(),
   )
   const offScreen = !hasDisplay()
   if (offScreen) console.warn('[windows] this machine has no display, so the windows are drawn off screen.')
-  const { windows, dialogs, setMenu } = createWindows({
+  const { windows, dialogs, setMenu, closeAll } = createWindows({
     browser: findBrowser() ?? endWithoutBrowser(name),
     offScreen,
     kinds: windowKinds,

@@ -3,15 +3,11 @@ import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { text } from 'node:stream/consumers'
-import { setTimeout } from 'node:timers/promises'
 import { expect, onTestFinished, test } from 'vitest'
 
 test('a machine without display, bus and keyring opens, says what is missing, and quits', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tolvane-'))
-  onTestFinished(async () => {
-    await setTimeout(1500) // the engine outlives the process, and writes until then
-    rmSync(folder, { recursive: true })
-  })
+  onTestFinished(() => rmSync(folder, { recursive: true }))
   mkdirSync(path.join(folder, 'pages'))
   writeFileSync(path.join(folder, 'pages/index.html'), '<!doctype html><title>TolvaneMail</title><h1>It opens</h1>')
   const program = `

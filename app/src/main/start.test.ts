@@ -1,0 +1,103 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import path from 'node:path'
+import { FakeDesktop } from '@tolvane/testkit/fake-desktop.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { openView } from './main-window.ts'
+import { startApp } from './start.ts'
+import { MAIN_WINDOW } from './window-kinds.ts'
+
+const POP_OUT = { ...MAIN_WINDOW, name: 'compose' }
+
+let folder: string
+let desktop: FakeDesktop
+
+beforeEach(() => {
+  folder = mkdtempSync(path.join(tmpdir(), 'tolvane-'))
+  desktop = new FakeDesktop(folder)
+  for (const kind of ['log', 'warn', 'error'] as const) vi.spyOn(console, kind).mockImplementation(() => {})
+})
+
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.unstubAllEnvs()
+  rmSync(folder, { recursive: true })
+})
+
+test('a second launch brings the main window forward, or opens one beside the other kinds', async () => {
+  await startApp({ desktop })
+  const [main] = desktop.windows.all()
+  const popOut = desktop.windows.open(POP_OUT, {})
+  desktop.lifecycle.launchAgain()
+  expect(desktop.windows.focused()).toBe(main)
+
+  await main?.close()
+  desktop.lifecycle.launchAgain()
+  expect(desktop.windows.all().map(({ kind }) => kind)).toEqual([POP_OUT, MAIN_WINDOW])
+  expect(desktop.windows.focused()).not.toBe(popOut)
+})
+
+test('a second launch during the start opens no second window', async () => {
+  const keyring = Promise.withResolvers<null>()
+  desktop.secrets.open = () => keyring.promise
+  const started = startApp({ desktop })
+  await vi.waitFor(() => expect(desktop.windows.prepared).toEqual([MAIN_WINDOW]))
+  desktop.lifecycle.launchAgain()
+  expect(desktop.windows.all()).toEqual([])
+  keyring.resolve(null)
+  await started
+  expect(desktop.windows.all()).toHaveLength(1)
+})
+
+test('the second process ends and opens nothing', async () => {
+  desktop.lifecycle.isFirstInstance = false
+  await startApp({ desktop })
+  expect(desktop.lifecycle.exitCode).toBe(0)
+  expect(desktop.windows.prepared).toEqual([])
+  expect(desktop.windows.all()).toEqual([])
+})
+
+test('a refused quit leaves everything open, and the next one ends it', async () => {
+  let mayQuit = false
+  desktop.lifecycle.onQuitRequested(() => mayQuit)
+  await startApp({ desktop })
+  desktop.lifecycle.quit()
+  expect(desktop.lifecycle.exitCode).toBeNull()
+  expect(desktop.windows.all()).toHaveLength(1)
+
+  mayQuit = true
+  desktop.lifecycle.quit()
+  expect(desktop.lifecycle.exitCode).toBe(0)
+  expect(desktop.windows.all()).toEqual([])
+})
+
+test('closing the last window ends the application', async () => {
+  await startApp({ desktop })
+  const popOut = desktop.windows.open(POP_OUT, {})
+  await desktop.windows.all()[0]?.close()
+  expect(desktop.lifecycle.exitCode).toBeNull()
+  await popOut.close()
+  expect(desktop.lifecycle.exitCode).toBe(0)
+})
+
+test('a start that fails tells why and ends with 1, before any window', async () => {
+  const file = path.join(folder, 'file')
+  writeFileSync(file, '')
+  vi.stubEnv('TOLVANE_TEST_USER_DATA', path.join(file, 'profile'))
+  await startApp({ desktop })
+  expect(desktop.lifecycle.errors).toEqual([
+    { title: 'TolvaneMail cannot start', text: expect.stringContaining('not a directory') },
+  ])
+  expect(desktop.lifecycle.exitCode).toBe(1)
+  expect(desktop.windows.all()).toEqual([])
+})
+
+test('a hidden launch opens no window until somebody asks for a view', async () => {
+  desktop.commandLine = ['--hidden']
+  await startApp({ desktop })
+  expect(desktop.windows.all()).toEqual([])
+  await openView(desktop, 'triage')
+  expect(desktop.windows.all().map(({ hash }) => hash)).toEqual(['triage'])
+  await openView(desktop, 'brief')
+  expect(desktop.windows.all().map(({ hash }) => hash)).toEqual(['brief'])
+})

@@ -1,0 +1,27 @@
+import { openOutside } from '../app/src/main/outside.ts'
+import { startApp } from '../app/src/main/start.ts'
+
+export interface Report {
+  readonly shownAt: number
+  readonly answeredAt: number
+  readonly callMs: number
+}
+
+/** The application itself, which tells the bench when it got how far. */
+const outside = openOutside()
+const { lifecycle, windows } = outside.desktop
+await startApp(outside)
+const [window] = windows.all()
+if (!window) throw new Error('No window was opened.')
+await window.loaded
+const shownAt = Date.now()
+await window.page.evaluate('tolvane.appInfo().catch(() => {})')
+const answeredAt = Date.now()
+
+const callMs = await window.page.evaluate(`(async () => {
+  const start = performance.now()
+  for (let call = 0; call < 500; call++) await tolvane.appInfo().catch(() => {})
+  return (performance.now() - start) / 500
+})()`)
+process.send?.({ shownAt, answeredAt, callMs: Number(callMs) } satisfies Report)
+process.once('message', () => lifecycle.exit(0))
