@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import path from 'node:path'
 import { pathToFileURL } from 'node:url'
-import type { SessionBus } from './session-bus.ts'
+import type { SessionBus } from './bus/session-bus.ts'
 
 /** Hands an address to the system's browser or mail program. */
 export async function openLink(url: string): Promise<void> {

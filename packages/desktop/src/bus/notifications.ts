@@ -1,5 +1,5 @@
 import type { MessageBus } from 'dbus-native'
-import type { Notifications } from './desktop.ts'
+import type { Notifications } from '../desktop.ts'
 import { escapeMarkup } from './markup.ts'
 import { onSignal, type SessionBus, watchService } from './session-bus.ts'
 

@@ -1,6 +1,6 @@
 import { AsyncEntry } from '@napi-rs/keyring'
 import type { MessageBus } from 'dbus-native'
-import { onSignal, type SessionBus } from './session-bus.ts'
+import { onSignal, type SessionBus } from '../bus/session-bus.ts'
 
 /** One text in the system's keyring. Either call may wait for the user, who is asked to unlock the keyring. */
 export interface KeyringEntry {

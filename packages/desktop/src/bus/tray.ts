@@ -1,6 +1,6 @@
 import dbus, { type MessageBus } from 'dbus-native'
+import type { Desktop, Tray } from '../desktop.ts'
 import { type ArgbImage, readArgbImage } from './argb-image.ts'
-import type { Desktop, Tray } from './desktop.ts'
 import { type SessionBus, watchService } from './session-bus.ts'
 import { MENU_PATH, TrayMenu } from './tray-menu.ts'
 

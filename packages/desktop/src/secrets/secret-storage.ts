@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import type { SecretStorage } from './desktop.ts'
+import type { SecretStorage } from '../desktop.ts'
 import type { KeyringEntry } from './keyring.ts'
 import { seal, unseal } from './sealing.ts'
 

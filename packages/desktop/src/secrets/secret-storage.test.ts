@@ -74,7 +74,7 @@ function inKeyringSession(home: string, action: string): string {
   const program = `
     import { keyringEntry } from ${module('keyring.ts')}
     import { KeyringStorage } from ${module('secret-storage.ts')}
-    import { sessionBus } from ${module('session-bus.ts')}
+    import { sessionBus } from ${module('../bus/session-bus.ts')}
     const storage = new KeyringStorage(() => keyringEntry(sessionBus(), 'TolvaneMail', 'master-key'))
     const reason = await storage.open()
     if (reason) throw new Error(reason)

@@ -1,6 +1,6 @@
 import { homedir, tmpdir } from 'node:os'
 import path from 'node:path'
-import type { Desktop, PathName } from './desktop.ts'
+import type { Desktop, PathName } from '../desktop.ts'
 
 /** Where everything lies. Makes no folder. */
 export class Folders implements Pick<Desktop, 'path' | 'setPath'> {

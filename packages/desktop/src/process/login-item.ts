@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import path from 'node:path'
-import type { LoginItem } from './desktop.ts'
+import type { LoginItem } from '../desktop.ts'
 import { settingsFolder } from './folders.ts'
 
 /** `command` starts the application; `folder` is where it has to be started, or null when that doesn't matter. */

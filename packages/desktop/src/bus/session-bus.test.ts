@@ -2,13 +2,13 @@ import net from 'node:net'
 import path from 'node:path'
 import dbus from 'dbus-native'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { showFile } from '../open-outside.ts'
 import { setBadge } from './badge.ts'
 import { BusNotifications } from './notifications.ts'
-import { showFile } from './open-outside.ts'
 import { onSignal, sessionBus } from './session-bus.ts'
 import { createTray } from './tray.ts'
 
-const IMAGE = path.join(import.meta.dirname, '../../../build/tray.png')
+const IMAGE = path.join(import.meta.dirname, '../../../../build/tray.png')
 
 const broker = dbus.createBroker()
 beforeAll(() => new Promise<void>((resolve) => broker.listen(() => resolve())))

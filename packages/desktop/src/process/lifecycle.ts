@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { setTimeout } from 'node:timers/promises'
-import type { Lifecycle } from './desktop.ts'
+import type { Lifecycle } from '../desktop.ts'
 import { showErrorBox } from './error-box.ts'
 import { takeInstanceLock } from './instance-lock.ts'
 import { ownCommand } from './own-command.ts'

@@ -2,9 +2,9 @@ import { spawnSync } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { findBrowser } from './browser.ts'
-import { escapeMarkup } from './markup.ts'
-import { hasDisplay } from './windows.ts'
+import { findBrowser } from '../browser.ts'
+import { escapeMarkup } from '../bus/markup.ts'
+import { hasDisplay } from '../windows.ts'
 
 type Command = readonly [program: string, ...args: string[]]
 

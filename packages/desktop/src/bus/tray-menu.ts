@@ -1,5 +1,5 @@
 import dbus, { type DefinedInterface, type MessageBus } from 'dbus-native'
-import type { TrayItem } from './desktop.ts'
+import type { TrayItem } from '../desktop.ts'
 
 type Value = string | boolean | number
 /** An item's number and what panels ask about it. */
