@@ -2,15 +2,27 @@ import { type ReactNode, useLayoutEffect, useState } from 'react'
 import { Tabs } from '../src/components/Tabs.tsx'
 import { ViewHeader } from '../src/components/ViewHeader.tsx'
 import { Controls } from './Controls.tsx'
+import { Conversations } from './Conversations.tsx'
 import { Foundations } from './Foundations.tsx'
 import { Icons } from './Icons.tsx'
 import { Layers } from './Layers.tsx'
 import { Mail } from './Mail.tsx'
 import { Menus } from './Menus.tsx'
 import { Messages } from './Messages.tsx'
+import { Rows } from './Rows.tsx'
 import './KitPage.css'
 
-const PAGES: Record<string, () => ReactNode> = { Foundations, Controls, Messages, Menus, Layers, Icons, Mail }
+const PAGES: Record<string, () => ReactNode> = {
+  Foundations,
+  Controls,
+  Messages,
+  Menus,
+  Layers,
+  Icons,
+  Rows,
+  Mail,
+  Conversations,
+}
 
 /** Every part of the screens in every state. It is no part of the application. The address names the page to show. */
 export function KitPage() {

@@ -1,0 +1,26 @@
+import type { ReactNode } from 'react'
+import { useFocusReturn } from './use-focus-return.ts'
+import './BulkBar.css'
+
+export interface BulkBarProps {
+  readonly tone?: 'neutral' | 'danger'
+  readonly label?: string
+  readonly children: ReactNode
+}
+
+/** Floats over the end of the view, so that nothing in it moves when the bar comes. */
+export function BulkBar({ tone = 'neutral', label = 'Actions on the selected threads', children }: BulkBarProps) {
+  const bar = useFocusReturn()
+  return (
+    <div ref={bar} className="bulk-bar" data-tone={tone}>
+      {/* biome-ignore lint/a11y/useSemanticElements: it isn't part of a form */}
+      <div className="bulk-bar-inner" role="group" aria-label={label}>
+        {children}
+      </div>
+    </div>
+  )
+}
+
+export function BulkCount({ children }: { readonly children: ReactNode }) {
+  return <span className="bulk-count">{children}</span>
+}

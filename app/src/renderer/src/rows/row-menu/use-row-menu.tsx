@@ -1,0 +1,139 @@
+import { type ReactNode, useEffect, useState } from 'react'
+import type { Undoable } from '#shared/bridge.ts'
+import { ContextMenu } from '../../components/context-menu/ContextMenu.tsx'
+import type { MenuAnchor } from '../../components/context-menu/menu-anchor.ts'
+import type { MenuItem } from '../../components/menu/menu-items.ts'
+import { useAgentActivity } from '../../frame/agent-runs/use-agent-activity.ts'
+import { ipcErrorMessage } from '../../ipc-error-message.ts'
+import { ProgressBar } from './ProgressBar.tsx'
+import { type OutcomeAction, ResultBar, type RowMenuResult } from './ResultBar.tsx'
+import { type Describe, type RowRunOutcome, runRowActionsSequentially } from './run-row-actions.ts'
+
+const WORKING = 'Working…'
+const PATIENCE_MS = 250 // what ends sooner shows no progress
+
+/** With `caller` the view says beside its row how the work goes. The runner then keeps silent. */
+export type RowMenuFeedback = 'global' | 'caller'
+
+export interface BusyOptions {
+  readonly note?: string
+  /** The agent that does the work, to show how far it is. */
+  readonly agent?: string
+  readonly feedback?: RowMenuFeedback
+}
+
+export interface RowMenu {
+  /** Without any item nothing opens. */
+  readonly open: (at: MenuAnchor, items: readonly MenuItem[]) => void
+  /** One journalled change a row. Never rejects. */
+  readonly run: (
+    ids: readonly string[],
+    what: (id: string) => Promise<Undoable>,
+    describe: Describe,
+    feedback?: RowMenuFeedback,
+  ) => Promise<RowRunOutcome>
+  /** Any other work. `say` changes the note about it. Never rejects. */
+  readonly busyWhile: (work: (say: (note: string) => void) => Promise<unknown>, options?: BusyOptions) => Promise<void>
+  /** Says how such work ended. */
+  readonly report: (text: string, action?: OutcomeAction) => void
+  readonly busy: boolean
+  /** A bar of the runner is where a view would have its own. */
+  readonly feedbackVisible: boolean
+  /** To be drawn once, anywhere in the view. */
+  readonly overlays: ReactNode
+}
+
+interface Spell {
+  readonly note: string
+  readonly agent: string | undefined
+  readonly feedback: RowMenuFeedback
+  readonly startedAt: number
+}
+
+/** The context menu of a view's rows, and what comes of its items: progress, the result, and Undo. */
+export function useRowMenu({ onChanged }: { readonly onChanged: () => void }): RowMenu {
+  const [menu, setMenu] = useState<{ readonly at: MenuAnchor; readonly items: readonly MenuItem[] } | null>(null)
+  const [spell, setSpell] = useState<Spell | null>(null)
+  const [result, setResult] = useState<RowMenuResult | null>(null)
+  const activity = useAgentActivity(spell?.agent)
+  const busy = spell !== null
+  const isLong = useOutlasts(busy, PATIENCE_MS)
+
+  /** Whatever comes of the work, the view reads its rows again. */
+  const during = async <Value,>(
+    { note = WORKING, agent, feedback = 'global' }: BusyOptions,
+    work: () => Promise<Value>,
+  ): Promise<Value> => {
+    setSpell({ note, agent, feedback, startedAt: Date.now() })
+    try {
+      return await work()
+    } finally {
+      setSpell(null)
+      onChanged()
+    }
+  }
+
+  const run: RowMenu['run'] = (ids, what, describe, feedback = 'global') => {
+    setResult(null)
+    return during({ feedback }, async () => {
+      const outcome = await runRowActionsSequentially(ids, what, describe)
+      if (feedback === 'global') setResult(outcome)
+      return outcome
+    })
+  }
+
+  const busyWhile: RowMenu['busyWhile'] = (work, options = {}) => {
+    setResult(null)
+    const say = (note: string) => setSpell((current) => current && { ...current, note })
+    return during(options, async () => {
+      try {
+        await work(say)
+      } catch (error) {
+        if (options.feedback !== 'caller') setResult({ state: 'error', text: ipcErrorMessage(error), undo: [] })
+      }
+    })
+  }
+
+  const undo = (actionIds: readonly string[]) =>
+    during({}, async () => {
+      try {
+        for (const id of actionIds.toReversed()) await window.tolvane.undoAction(id) // back through each state of a row
+        setResult(null)
+      } catch (error) {
+        setResult({ state: 'error', text: ipcErrorMessage(error), undo: actionIds })
+      }
+    })
+
+  const showsProgress = isLong && !result && spell?.feedback === 'global'
+  return {
+    open: (at, items) => setMenu(items.length > 0 ? { at, items } : null),
+    run,
+    busyWhile,
+    report: (text, action) => setResult({ state: 'success', text, undo: [], action }),
+    busy,
+    feedbackVisible: result !== null || showsProgress,
+    overlays: (
+      <>
+        {menu && <ContextMenu {...menu} onClose={() => setMenu(null)} />}
+        {showsProgress && <ProgressBar note={spell.note} startedAt={spell.startedAt} activity={activity} />}
+        {result && (
+          <ResultBar result={result} busy={busy} onUndo={() => undo(result.undo)} onDismiss={() => setResult(null)} />
+        )}
+      </>
+    ),
+  }
+}
+
+/** Whether something has been so for longer than `waitMs`. */
+function useOutlasts(isSo: boolean, waitMs: number): boolean {
+  const [isLong, setIsLong] = useState(false)
+  useEffect(() => {
+    if (!isSo) return
+    const timer = setTimeout(() => setIsLong(true), waitMs)
+    return () => {
+      clearTimeout(timer)
+      setIsLong(false)
+    }
+  }, [isSo, waitMs])
+  return isLong
+}

@@ -1,0 +1,67 @@
+import { color } from '@tolvane/ui/color.ts'
+import type { MailProvider } from '#shared/views/connection.ts'
+import { Dot } from '../components/Dot.tsx'
+import { SidebarIcon } from '../components/icons/SidebarIcon.tsx'
+import type { Navigate, ViewId } from '../frame/view-ids.ts'
+import './SidebarFooter.css'
+
+export interface SidebarFooterProps {
+  readonly view: ViewId
+  readonly accountEmail: string | undefined
+  readonly provider: MailProvider | undefined
+  readonly onNavigate: Navigate
+}
+
+/** Always there, whatever the user makes of the list above. Each has the icon of its view. */
+const SYSTEM_LINKS = [
+  { view: 'agents', label: 'Agents' },
+  { view: 'memory', label: 'Memory' },
+  { view: 'log', label: 'Activity log' },
+  { view: 'settings', label: 'Connections' },
+] as const
+
+export function SidebarFooter({ view, accountEmail, provider, onNavigate }: SidebarFooterProps) {
+  return (
+    <footer className="app-sidebar__footer">
+      <MailboxStatus provider={provider} isConnected={accountEmail !== undefined} />
+      <nav className="app-sidebar__system" aria-label="System">
+        {SYSTEM_LINKS.map((link) => (
+          <button
+            key={link.view}
+            type="button"
+            className="app-sidebar__icon-button"
+            data-item={link.view}
+            aria-label={link.label}
+            title={link.label}
+            aria-current={link.view === view ? 'page' : undefined}
+            onClick={() => onNavigate(link.view)}
+          >
+            <SidebarIcon name={link.view} />
+          </button>
+        ))}
+      </nav>
+    </footer>
+  )
+}
+
+interface MailboxStatusProps {
+  readonly provider: MailProvider | undefined
+  readonly isConnected: boolean
+}
+
+function MailboxStatus({ provider, isConnected }: MailboxStatusProps) {
+  const service = provider === 'google' ? 'Gmail' : 'Outlook'
+  return (
+    <div className="app-sidebar__mailbox" title={isConnected ? `${service} connected` : 'No mailbox connected'}>
+      <Dot color={isConnected ? color.ok : color.waiting} />
+      {isConnected ? (
+        <span className="app-sidebar__mailbox-name">
+          {service}
+          <span className="app-sidebar__unseen"> connected</span>
+        </span>
+      ) : (
+        <span className="app-sidebar__mailbox-name">Not connected</span>
+      )}
+    </div>
+  )
+}
