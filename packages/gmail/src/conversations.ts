@@ -5,6 +5,7 @@ import type {
   ProviderMessageState,
 } from '@tolvane/core/mail-source.ts'
 import { type GmailClient, messagePath } from './gmail-client.ts'
+import { GmailError } from './gmail-error.ts'
 import type { GmailThread } from './gmail-records.ts'
 
 /** Gmail refuses to take these off a message. */
@@ -21,8 +22,7 @@ export async function fetchConversation(
   client: GmailClient,
   before: ProviderConversationSnapshot,
 ): Promise<ProviderConversationSnapshot> {
-  const path = `/threads/${encodeURIComponent(before.remoteThreadId)}`
-  const thread = await client.get<GmailThread>(path, { format: 'minimal' })
+  const thread = await threadIfThere(client, before.remoteThreadId)
   const localIds = new Map(before.messages.map(({ remoteId, messageId }) => [remoteId, messageId]))
   const messages = (thread?.messages ?? []).map(
     ({ id, labelIds = [] }): ProviderMessageState => ({
@@ -35,6 +35,16 @@ export async function fetchConversation(
     }),
   )
   return { ...before, messages }
+}
+
+/** A thread ends with its last message. */
+async function threadIfThere(client: GmailClient, id: string): Promise<GmailThread | undefined> {
+  try {
+    return await client.get(`/threads/${encodeURIComponent(id)}`, { format: 'minimal' })
+  } catch (error) {
+    if (error instanceof GmailError && error.status === 404) return undefined
+    throw error
+  }
 }
 
 export async function applyConversationAction(
