@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { FakeDesktop } from '@tolvane/testkit/fake-desktop.ts'
+import { fakeOutside } from '@tolvane/testkit/fake-outside.ts'
 import { afterEach, beforeEach, expect, type Mock, test, vi } from 'vitest'
 import { boot } from './boot.ts'
 import { startApp } from './start.ts'
@@ -35,9 +36,9 @@ async function startAgain(): Promise<void> {
 }
 
 test('what the user has arranged is there after a restart', async () => {
-  boot(desktop).sidebar.renameItem('mail', 'Letters')
+  boot(fakeOutside(desktop)).sidebar.renameItem('mail', 'Letters')
   await startAgain()
-  const { sidebar, agents } = boot(desktop)
+  const { sidebar, agents } = boot(fakeOutside(desktop))
   expect(sidebar.layout().map(({ id, items }) => [id, items[0]?.label])).toEqual([
     ['views', 'Letters'],
     ['awaiting', 'Needs decision'],
@@ -47,20 +48,20 @@ test('what the user has arranged is there after a restart', async () => {
 
 test('without a keyring a build from the source folder keeps a plain key, until there is one', async () => {
   desktop.secrets.missing = 'There is no keyring.'
-  expect(boot(desktop).secrets.keyCustody()).toBe('dev-insecure')
+  expect(boot(fakeOutside(desktop)).secrets.keyCustody()).toBe('dev-insecure')
   await startAgain()
   desktop.secrets.missing = null
-  expect(boot(desktop).secrets.keyCustody()).toBe('keychain')
+  expect(boot(fakeOutside(desktop)).secrets.keyCustody()).toBe('keychain')
   await startAgain()
   desktop.secrets.missing = 'The keyring is locked.'
-  expect(() => boot(desktop)).toThrow('The OS keychain is unavailable')
+  expect(() => boot(fakeOutside(desktop))).toThrow('The OS keychain is unavailable')
 })
 
 test('a store that does not open ends the start with the reason', async () => {
-  boot(desktop)
+  boot(fakeOutside(desktop))
   await startAgain()
   writeFileSync(path.join(desktop.path('userData'), 'tolvanemail.db'), 'no database '.repeat(1000))
-  await startApp({ desktop })
+  await startApp(fakeOutside(desktop))
   expect(errors).toHaveBeenCalledWith('[store] failed to open:', expect.any(Error))
   expect(desktop.lifecycle.errors).toEqual([
     { title: 'TolvaneMail cannot start', text: expect.stringContaining('wrong encryption key or corrupt file') },

@@ -4,14 +4,25 @@ import { Journal } from '@tolvane/core/journal.ts'
 import { AccountRepo } from '@tolvane/core/repos/accounts.ts'
 import { AgentFailureRepo } from '@tolvane/core/repos/agent-failures.ts'
 import { AgentRepo } from '@tolvane/core/repos/agents.ts'
+import { BoardRepo } from '@tolvane/core/repos/board.ts'
+import { CalendarRepo } from '@tolvane/core/repos/calendar.ts'
 import { ComposeRepo } from '@tolvane/core/repos/compose.ts'
 import { MailRepo } from '@tolvane/core/repos/mail.ts'
+import { MailboxRepo } from '@tolvane/core/repos/mailbox.ts'
+import { MemoryRepo } from '@tolvane/core/repos/memory.ts'
 import { SettingsRepo } from '@tolvane/core/repos/settings.ts'
 import { SidebarRepo } from '@tolvane/core/repos/sidebar.ts'
 import { TaskRepo } from '@tolvane/core/repos/tasks.ts'
 import { TriageRepo } from '@tolvane/core/repos/triage.ts'
 import type { Desktop } from '@tolvane/desktop/desktop.ts'
+import { ProviderRegistry } from '@tolvane/providers/registry.ts'
+import { registerUserUndo } from './actions/user-undo.ts'
+import type { Outside } from './outside.ts'
+import { loadRouting } from './routing-files.ts'
 import { Secrets } from './secrets.ts'
+import { ComposeSender } from './sending/compose-sender.ts'
+import { MailboxSession } from './session/mailbox-session.ts'
+import { TrayController, trayCounts } from './tray.ts'
 import { carryOverPreviousUserData } from './userdata.ts'
 
 /** What handlers and timers work with. All of it is there before the first window can ask. */
@@ -23,41 +34,70 @@ export interface Services {
   readonly accounts: AccountRepo
   readonly agents: AgentRepo
   readonly agentFailures: AgentFailureRepo
+  readonly board: BoardRepo
+  readonly calendar: CalendarRepo
   readonly compose: ComposeRepo
   readonly mail: MailRepo
+  readonly mailbox: MailboxRepo
+  readonly memory: MemoryRepo
+  readonly providers: ProviderRegistry
+  readonly sender: ComposeSender
+  readonly session: MailboxSession
   readonly settings: SettingsRepo
   readonly sidebar: SidebarRepo
   readonly tasks: TaskRepo
+  readonly tray: TrayController
   readonly triage: TriageRepo
 }
 
 /** Opens the store. The desktop's secret storage has to be open by now. Whatever throws here ends the start. */
-export function boot(desktop: Desktop): Services {
+export function boot(outside: Outside): Services {
+  const { desktop, clock } = outside
   const secrets = new Secrets(desktop)
   carryOverPreviousUserData(desktop.path('userData'))
   allowPlainKey(desktop, secrets)
   const db = openMailStore(secrets.storeDbPath(), secrets.loadOrCreateStoreKey())
-  desktop.lifecycle.onQuit(() => void db.close())
+  const journal = openJournal(db)
+  const session = new MailboxSession({ outside, secrets, db, journal })
+  const isOnline = () => desktop.isOnline()
+  const settings = new SettingsRepo(db)
+  const triage = new TriageRepo(db)
 
   const services: Services = {
     desktop,
     secrets,
     db,
-    journal: new Journal(db),
+    journal,
     accounts: new AccountRepo(db),
     agents: new AgentRepo(db),
     agentFailures: new AgentFailureRepo(db),
+    board: new BoardRepo(db),
+    calendar: new CalendarRepo(db),
     compose: new ComposeRepo(db),
     mail: new MailRepo(db),
-    settings: new SettingsRepo(db),
+    mailbox: new MailboxRepo(db),
+    memory: new MemoryRepo(db),
+    providers: new ProviderRegistry({ routing: loadRouting(desktop) }),
+    sender: new ComposeSender({ db, journal, source: () => session.source, isOnline, clock }),
+    session,
+    settings,
     sidebar: new SidebarRepo(db),
     tasks: new TaskRepo(db),
-    triage: new TriageRepo(db),
+    tray: new TrayController(outside, () => trayCounts(triage, settings)),
+    triage,
   }
   services.sidebar.ensureSeeded()
   services.agents.ensureSeeded()
-  services.sidebar.ensureBackfilled(services.settings)
+  services.sidebar.ensureBackfilled(settings)
+  services.compose.recoverInterrupted()
+  desktop.lifecycle.onQuit(() => stop(services))
   return services
+}
+
+function stop({ tray, session, db }: Services): void {
+  tray.stop()
+  session.stop()
+  db.close()
 }
 
 /**
@@ -73,4 +113,11 @@ function openMailStore(file: string, key: string): Db {
   const db = openStore({ file, key, onMigrate })
   console.log(`[store] open at ${file}, schema v${schemaVersion(db)}`)
   return db
+}
+
+/** It records nothing that it could not undo, so all that is undone registers here first. */
+function openJournal(db: Db): Journal {
+  const journal = new Journal(db)
+  registerUserUndo(journal, db)
+  return journal
 }

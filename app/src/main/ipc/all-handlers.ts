@@ -4,7 +4,9 @@ import { agentHandlers } from './agents.ts'
 import { connectionHandlers } from './connection.ts'
 import { draftHandlers } from './drafts.ts'
 import type { Handlers } from './handlers.ts'
+import { mailboxHandlers } from './mailbox.ts'
 import { memoryHandlers } from './memory.ts'
+import { modelRouteHandlers } from './model-routes.ts'
 import { settingsHandlers } from './settings.ts'
 import { statusHandlers } from './status.ts'
 import { taskHandlers } from './tasks.ts'
@@ -14,12 +16,14 @@ import { threadHandlers } from './threads.ts'
 export function allHandlers(services: Services): Partial<Handlers> {
   return {
     ...connectionHandlers(services),
+    ...mailboxHandlers(services),
     ...threadHandlers(services),
     ...taskHandlers(services),
     ...draftHandlers(services),
     ...agentRunHandlers(services),
+    ...modelRouteHandlers(services),
     ...agentHandlers(services),
-    ...memoryHandlers(),
+    ...memoryHandlers(services),
     ...settingsHandlers(services),
     ...statusHandlers(services),
   }

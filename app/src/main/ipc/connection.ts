@@ -1,11 +1,15 @@
+import type { AccountRepo, FolderRow } from '@tolvane/core/repos/accounts.ts'
 import type { ConnectionCalls } from '#shared/bridge.ts'
+import type { ConnectedFolder, ConnectionStatus } from '#shared/views/connection.ts'
 import type { MailboxCapabilitiesView } from '#shared/views/mailbox.ts'
 import type { Services } from '../boot.ts'
 import { missingGoogleKeys, missingGraphKeys } from '../config.ts'
 import { envPath } from '../env-file.ts'
+import { asChoice, asId, asText } from './arguments.ts'
 import type { Handlers } from './handlers.ts'
 
-const NO_MAILBOX: MailboxCapabilitiesView = {
+/** What can be done without a mailbox. */
+export const NO_CAPABILITIES: MailboxCapabilitiesView = {
   send: 'unsupported',
   setRead: 'unsupported',
   archive: 'unsupported',
@@ -17,21 +21,57 @@ const NO_MAILBOX: MailboxCapabilitiesView = {
   locationModel: 'folders',
 }
 
-export function connectionHandlers({
-  desktop,
-  secrets,
-}: Services): Handlers<Pick<ConnectionCalls, 'connectionStatus'>> {
+export function connectionHandlers(services: Services): Handlers<ConnectionCalls> {
+  const { session, accounts } = services
   return {
-    // No mailbox can be connected yet.
-    connectionStatus: () => ({
-      canSignIn: secrets.canSignIn(),
-      canSend: false,
-      capabilities: NO_MAILBOX,
-      missingConfig: missingGraphKeys(),
-      missingGoogleConfig: missingGoogleKeys(),
-      envPath: envPath(desktop),
-      folders: [],
-      sync: { running: false, requiresReconnect: false, intervalMs: 0 },
-    }),
+    connectionStatus: () => connectionStatus(services),
+    saveGraphConfig: (clientId, tenantId) => {
+      session.saveGraphConfig(asText(clientId) ?? '', asText(tenantId) ?? '')
+      return connectionStatus(services)
+    },
+    saveGoogleConfig: (clientId, clientSecret) => {
+      session.saveGoogleConfig(asText(clientId) ?? '', asText(clientSecret) ?? '')
+      return connectionStatus(services)
+    },
+    connectMailbox: (provider) => session.connect(asChoice(provider, ['google']) ?? 'microsoft'),
+    disconnectOutlook: () => session.disconnect(),
+    syncNow: () => session.syncNow(),
+    setFolderWatched: async (folderId, watched) => accounts.setWatched(asId(folderId), watched === true),
+  }
+}
+
+async function connectionStatus({ session, accounts, secrets, desktop }: Services): Promise<ConnectionStatus> {
+  const capabilities = (await session.source?.capabilities()) ?? NO_CAPABILITIES
+  return {
+    canSignIn: secrets.canSignIn(),
+    canSend: capabilities.send === 'available',
+    capabilities,
+    missingConfig: missingGraphKeys(),
+    missingGoogleConfig: missingGoogleKeys(),
+    envPath: envPath(desktop),
+    sync: session.syncState,
+    ...connectedMailbox(accounts),
+  }
+}
+
+function connectedMailbox(accounts: AccountRepo): Pick<ConnectionStatus, 'provider' | 'account' | 'folders'> {
+  const account = accounts.primary()
+  if (!account) return { folders: [] }
+  const { id, email, display_name, provider } = account
+  return {
+    provider,
+    account: { email, name: display_name ?? undefined },
+    folders: accounts.folders(id).map(toConnectedFolder),
+  }
+}
+
+function toConnectedFolder(folder: FolderRow): ConnectedFolder {
+  return {
+    id: folder.id,
+    displayName: folder.display_name,
+    wellKnown: folder.well_known ?? undefined,
+    watched: folder.watched === 1,
+    syncedAt: folder.synced_at ?? undefined,
+    hasDeltaToken: Boolean(folder.delta_link),
   }
 }

@@ -7,7 +7,7 @@ import type { TolvaneCalls } from '#shared/bridge.ts'
  *     export function taskHandlers({ tasks }: Services): Handlers<TaskCalls> {
  *       return {
  *         taskCounts: () => tasks.counts(),
- *         completeTask: (id) => tasks.complete(asId(id)),
+ *         taskDetail: (id) => tasks.detail(asId(id)),
  *
  * A window can send anything, so the arguments come unchecked (`arguments.ts` reads them). To refuse, a handler throws one
  * whole sentence for the user.

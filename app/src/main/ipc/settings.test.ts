@@ -2,16 +2,19 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { FakeDesktop } from '@tolvane/testkit/fake-desktop.ts'
+import { fakeOutside } from '@tolvane/testkit/fake-outside.ts'
+import { receive } from '@tolvane/testkit/mail/received-mail.ts'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
 import { DEFAULT_VIEW_PREFS } from '#shared/default-view-prefs.ts'
 import type { SidebarMutation } from '#shared/views/sidebar.ts'
 import { boot, type Services } from '../boot.ts'
 import { settingsHandlers } from './settings.ts'
+import { openApp } from './testing/open-app.ts'
 
 const folder = mkdtempSync(path.join(tmpdir(), 'tolvane-'))
 const desktop = new FakeDesktop(folder)
 vi.spyOn(console, 'log').mockImplementation(() => {})
-const services: Services = boot(desktop)
+const services: Services = boot(fakeOutside(desktop))
 const { viewPrefs, setViewPrefs, sidebarMutate } = settingsHandlers(services)
 
 beforeEach(() => services.sidebar.reset())
@@ -69,4 +72,29 @@ test.each([null, 'reset', { kind: 'drop' }, { kind: 'toString' }, { kind: 'remov
 test('a window without the stored preferences works with the same ones as a new store', () => {
   expect(viewPrefs()).toEqual(DEFAULT_VIEW_PREFS)
   expect(setViewPrefs({ triageTab: 'waiting', mailTab: 7 })).toEqual({ ...DEFAULT_VIEW_PREFS, triageTab: 'waiting' })
+})
+
+test('the tray shows its number, or none, as soon as that is set', async () => {
+  const { tolvane, services, desktop } = openApp()
+  receive(services.db, { accountId: services.accounts.connect({ email: 'me@tolvane.example' }).id, threadId: 't' })
+  services.triage.classify({ threadId: 't', urgencyScore: 50, category: 'needs_reply', confidence: 0.9 })
+  expect(await tolvane.setNotifications({ urgentScore: 101, quietFrom: '7' as never })).toMatchObject({
+    urgentScore: 100,
+    quietFrom: 20,
+  })
+  expect(desktop.badge).toBe(1)
+  await tolvane.setNotifications({ trayBadge: false })
+  expect(desktop.badge).toBe(0)
+})
+
+test('the user’s own rules for alerts, and who the agents work for', async () => {
+  const { tolvane } = openApp()
+  const [rule] = await tolvane.addNotificationRule(' Anything from Ana ')
+  expect(await tolvane.updateNotificationRule(rule?.id ?? '', 'Anything from Ben')).toEqual([
+    { ...rule, text: 'Anything from Ben' },
+  ])
+  await expect(tolvane.addNotificationRule(null as never)).rejects.toThrow('Write a notification rule first.')
+  expect(await tolvane.removeNotificationRule(rule?.id ?? '')).toEqual([])
+  expect(await tolvane.setProfile({ company: ' Kestrel ' })).toMatchObject({ role: 'executive', company: 'Kestrel' })
+  expect(await tolvane.setProfile(['Kestrel'] as never)).toEqual(await tolvane.profile())
 })

@@ -6,12 +6,42 @@ import type { Services } from '../boot.ts'
 import { asChoice, asFields, asId, asText } from './arguments.ts'
 import type { Handlers } from './handlers.ts'
 
-type Answered = Pick<SettingsCalls, 'viewPrefs' | 'setViewPrefs' | 'sidebarLayout' | 'sidebarMutate'>
+/** All but the calls about alerts away from this machine: nothing delivers one yet. */
+type Answered = Pick<
+  SettingsCalls,
+  | 'profile'
+  | 'setProfile'
+  | 'notifications'
+  | 'setNotifications'
+  | 'notificationRules'
+  | 'addNotificationRule'
+  | 'updateNotificationRule'
+  | 'removeNotificationRule'
+  | 'viewPrefs'
+  | 'setViewPrefs'
+  | 'sidebarLayout'
+  | 'sidebarMutate'
+>
 
-export function settingsHandlers({ settings, sidebar }: Services): Handlers<Answered> {
+export function settingsHandlers({ settings, sidebar, tray }: Services): Handlers<Answered> {
   return {
+    // Each field of a patch is checked when it is read.
+    profile: () => settings.profile(),
+    setProfile: (patch) => settings.setProfile(asFields(patch)),
+    notifications: () => settings.notifications(),
+    setNotifications: (patch) => {
+      const changed = settings.setNotifications(asFields(patch))
+      tray.refresh() // whether it shows a number is one of them
+      return changed
+    },
     viewPrefs: () => settings.viewPrefs(),
-    setViewPrefs: (patch) => settings.setViewPrefs(asFields(patch)), // each field is checked when it is read
+    setViewPrefs: (patch) => settings.setViewPrefs(asFields(patch)),
+
+    notificationRules: () => settings.notificationRules(),
+    addNotificationRule: (text) => settings.addNotificationRule(asText(text) ?? ''),
+    updateNotificationRule: (id, text) => settings.updateNotificationRule(asId(id), asText(text) ?? ''),
+    removeNotificationRule: (id) => settings.removeNotificationRule(asId(id)),
+
     sidebarLayout: () => sidebar.layout(),
     sidebarMutate: (mutation) => {
       const fields = asFields(mutation)

@@ -4,9 +4,11 @@ import type { StatusCalls } from '#shared/bridge.ts'
 import type { StoreStatus } from '#shared/views/status.ts'
 import type { Services } from '../boot.ts'
 import { readBuildIdentity } from '../build-info.ts'
+import { ensureEnvTemplate, envPath } from '../env-file.ts'
+import { logFilePath } from '../log.ts'
 import type { Handlers } from './handlers.ts'
 
-type Answered = Pick<StatusCalls, 'storeStatus' | 'appInfo' | 'updateStatus'>
+type Answered = Pick<StatusCalls, 'storeStatus' | 'appInfo' | 'revealEnvFile' | 'revealLogFile' | 'updateStatus'>
 
 export function statusHandlers(services: Services): Handlers<Answered> {
   const { desktop } = services
@@ -18,6 +20,11 @@ export function statusHandlers(services: Services): Handlers<Answered> {
       runtimeVersion: process.versions.node,
       ...readBuildIdentity(desktop.path('app')),
     }),
+    revealEnvFile: async () => {
+      ensureEnvTemplate(desktop)
+      await desktop.showFile(envPath(desktop))
+    },
+    revealLogFile: () => desktop.showFile(logFilePath(desktop)),
     updateStatus: () => ({ phase: 'idle' }), // nothing looks for updates yet
   }
 }

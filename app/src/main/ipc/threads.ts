@@ -1,13 +1,53 @@
+import { localDay } from '@tolvane/core/days.ts'
+import type { TriageCategory } from '@tolvane/core/repos/classification.ts'
+import { parseMailRoute } from '@tolvane/core/repos/mail-route.ts'
+import { snoozeDay, type Verdict } from '@tolvane/core/repos/triage.ts'
 import type { ThreadCalls } from '#shared/bridge.ts'
+import { judgeAction } from '../actions/feedback.ts'
+import { completeThread, markThreadUnread, setThreadHidden, snoozeThread } from '../actions/thread-actions.ts'
 import type { Services } from '../boot.ts'
+import { asChoice, asId, asText } from './arguments.ts'
+import { clampBoardOffsets, clampLimit } from './bounds.ts'
 import type { Handlers } from './handlers.ts'
+import { parseMailListOptions } from './mail-list-options.ts'
+import { toMailListItem, toThreadMessage, toTriageRow } from './thread-views.ts'
 
-export function threadHandlers({
-  mail,
-  triage,
-}: Services): Handlers<Pick<ThreadCalls, 'routeCounts' | 'triageCounts'>> {
+export function threadHandlers(services: Services): Handlers<ThreadCalls> {
+  const { db, journal, mail, triage, board } = services
+  const user = { db, journal, agent: 'system' } as const
   return {
+    recentMail: (limit, options) =>
+      mail.recentMessages(clampLimit(limit, 200), parseMailListOptions(options)).map(toMailListItem),
+    recentMailCount: (options) => mail.recentMailCount(parseMailListOptions(options)),
+    searchMail: (query, limit) => mail.search(asText(query) ?? '', clampLimit(limit, 50)),
+    threadMessages: (threadId) =>
+      mail
+        .threadMessages(asId(threadId))
+        .map((message) => toThreadMessage(message, mail.messageAttachments(message.id))),
     routeCounts: () => mail.routeCounts(),
+    board: (limit, route, offsets) =>
+      board.columns(new Date(), clampLimit(limit, 25), parseMailRoute(asText(route)), clampBoardOffsets(offsets)),
+
+    triageQueue: (category, limit) =>
+      triage.queue({ category: asQueue(category), limit: clampLimit(limit, 100) }).map(toTriageRow),
     triageCounts: () => triage.counts(),
+    hiddenThreadCount: () => triage.hiddenCount(),
+    restoreHiddenThreads: () => triage.restoreAllHidden(),
+
+    completeThread: (threadId) => completeThread(user, asId(threadId)),
+    snoozeThread: (threadId, preset) => {
+      const until = snoozeDay(asChoice(preset, ['next-week']) ?? 'tomorrow', localDay(new Date()))
+      return snoozeThread(user, asId(threadId), until)
+    },
+    setThreadHidden: (threadId, hidden) => setThreadHidden(user, asId(threadId), hidden === true),
+    markThreadUnread: (threadId, unread) => markThreadUnread(user, asId(threadId), unread === true),
+    recordFeedback: (actionId, verdict, note) =>
+      judgeAction(services, asId(actionId), asText(verdict) as Verdict, asText(note)), // the store knows the verdicts
   }
+}
+
+/** Undefined for all of them. A queue that doesn't exist is empty. */
+function asQueue(category: unknown): TriageCategory | undefined {
+  const name = asText(category) || 'all'
+  return name === 'all' ? undefined : (name as TriageCategory)
 }

@@ -144,10 +144,10 @@ export class TriageRepo {
     this.#db.prepare('UPDATE thread SET snoozed_until = ? WHERE id = ?').run(day, threadId)
   }
 
-  /** Null shows the thread again. */
+  /** Null shows the thread again. Returns null when it is hidden, or shown, already. */
   hide(threadId: string, at: string | null): { previousHiddenAt: string | null } | null {
     const thread = this.#marks(threadId)
-    if (!thread) return null
+    if (!thread || (thread.hidden_at === null) === (at === null)) return null
     this.setHidden(threadId, at)
     return { previousHiddenAt: thread.hidden_at }
   }
@@ -165,10 +165,10 @@ export class TriageRepo {
     return this.#db.prepare('UPDATE thread SET hidden_at = NULL WHERE hidden_at IS NOT NULL').run().changes
   }
 
-  /** Marks the thread here only, not in the mailbox. Null takes the mark away. */
+  /** Marks the thread here only, not in the mailbox. Null takes the mark away. Returns null when it is so already. */
   markUnread(threadId: string, at: string | null): { previousMarkedUnreadAt: string | null } | null {
     const thread = this.#marks(threadId)
-    if (!thread) return null
+    if (!thread || (thread.marked_unread_at === null) === (at === null)) return null
     this.setMarkedUnread(threadId, at)
     return { previousMarkedUnreadAt: thread.marked_unread_at }
   }

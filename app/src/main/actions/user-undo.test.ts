@@ -1,0 +1,51 @@
+import { DraftRepo } from '@tolvane/core/repos/drafts.ts'
+import { receive } from '@tolvane/testkit/mail/received-mail.ts'
+import { expect, test } from 'vitest'
+import { openApp } from '../ipc/testing/open-app.ts'
+import { ACTION_APPROVE_DRAFT, ACTION_DISCARD_DRAFT, ACTION_EDIT_DRAFT } from './action-types.ts'
+
+/** A reply of the Drafter's that the user has reworded and approved. */
+function appWithApprovedDraft() {
+  const { services, tolvane } = openApp()
+  const { db, accounts, journal } = services
+  receive(db, { accountId: accounts.connect({ email: 'me@tolvane.example' }).id, threadId: 't' })
+  const drafts = new DraftRepo(db)
+  const draftId = drafts.create({ threadId: 't', to: [], bodyText: 'Yes.' })
+  const record = (type: string, before: object | null) =>
+    journal.record({
+      agent: 'system',
+      type,
+      targetKind: 'draft',
+      targetId: draftId,
+      summary: '',
+      inverse: { draftId, ...before },
+    })
+  const edited = record(ACTION_EDIT_DRAFT, drafts.edit(draftId, 'Yes, gladly.'))
+  const approved = record(ACTION_APPROVE_DRAFT, { previousState: drafts.approve(draftId) })
+  const draft = () => {
+    const { state, body_text } = drafts.byId(draftId) ?? {}
+    return [state, body_text]
+  }
+  return { tolvane, journal, drafts, draftId, record, edited, approved, draft }
+}
+
+test('what was done to a draft is undone step by step', async () => {
+  const { tolvane, drafts, draftId, record, edited, approved, draft } = appWithApprovedDraft()
+  const discarded = record(ACTION_DISCARD_DRAFT, { previousState: drafts.discard(draftId) })
+  await tolvane.undoAction(discarded)
+  expect(draft()).toEqual(['approved', 'Yes, gladly.'])
+  await tolvane.undoAction(approved)
+  expect(draft()).toEqual(['editing', 'Yes, gladly.'])
+  await tolvane.undoAction(edited)
+  expect(draft()).toEqual(['pending', 'Yes.'])
+})
+
+test('a draft that was sent stays as it was sent, and its actions are not undone', async () => {
+  const { tolvane, journal, drafts, draftId, edited, approved, draft } = appWithApprovedDraft()
+  drafts.setState(draftId, 'sent')
+  for (const action of [edited, approved]) {
+    await expect(tolvane.undoAction(action)).rejects.toThrow("This draft was already sent, so it can't be undone.")
+    expect(journal.get(action)?.undone_at).toBeNull()
+  }
+  expect(draft()).toEqual(['sent', 'Yes, gladly.'])
+})

@@ -1,0 +1,61 @@
+import type { Db } from '@tolvane/core/db/store.ts'
+import type { Journal } from '@tolvane/core/journal.ts'
+import { DraftRepo } from '@tolvane/core/repos/drafts.ts'
+import { TaskRepo } from '@tolvane/core/repos/tasks.ts'
+import { TriageRepo } from '@tolvane/core/repos/triage.ts'
+import {
+  ACTION_ADD_TASK_NOTE,
+  ACTION_APPROVE_DRAFT,
+  ACTION_COMPLETE_TASK,
+  ACTION_COMPLETE_THREAD,
+  ACTION_CREATE_TASK,
+  ACTION_DISCARD_DRAFT,
+  ACTION_EDIT_DRAFT,
+  ACTION_EDIT_TASK_DETAILS,
+  ACTION_HIDE_THREAD,
+  ACTION_MARK_UNREAD,
+  ACTION_REASSIGN_TASK,
+  ACTION_REOPEN_TASK,
+  ACTION_RESCHEDULE_TASK,
+  ACTION_SNOOZE_THREAD,
+  type Inverses,
+} from './action-types.ts'
+
+type UndoHandlers = { readonly [Type in keyof Inverses]: (inverse: Inverses[Type]) => void }
+
+/** Comes before anything the user can do: the journal records no action that it could not undo. */
+export function registerUserUndo(journal: Journal, db: Db): void {
+  for (const [type, undo] of Object.entries(undoHandlers(db))) {
+    journal.register(type, (_context, inverse) => undo(inverse as never)) // `recordAction` wrote the one of this type
+  }
+}
+
+/** Each puts back exactly what there was. A draft that has gone out since, or has been replaced, refuses. */
+function undoHandlers(db: Db): UndoHandlers {
+  const triage = new TriageRepo(db)
+  const tasks = new TaskRepo(db)
+  const drafts = new DraftRepo(db)
+  return {
+    [ACTION_COMPLETE_THREAD]: ({ threadId, previousStatus }) => triage.reopen(threadId, previousStatus),
+    [ACTION_SNOOZE_THREAD]: ({ threadId, previousSnoozedUntil }) => triage.setSnooze(threadId, previousSnoozedUntil),
+    [ACTION_HIDE_THREAD]: ({ threadId, previousHiddenAt }) => triage.setHidden(threadId, previousHiddenAt),
+    [ACTION_MARK_UNREAD]: ({ threadId, previousMarkedUnreadAt }) =>
+      triage.setMarkedUnread(threadId, previousMarkedUnreadAt),
+
+    [ACTION_CREATE_TASK]: ({ taskId }) => tasks.remove(taskId),
+    [ACTION_COMPLETE_TASK]: ({ taskId, previousStatus }) => tasks.reopen(taskId, previousStatus),
+    [ACTION_REOPEN_TASK]: ({ taskId, completedAt }) => tasks.restoreCompleted(taskId, completedAt),
+    [ACTION_REASSIGN_TASK]: ({ taskId, previousOwner, previousStatus }) => {
+      tasks.setOwner(taskId, previousOwner)
+      tasks.setStatus(taskId, previousStatus) // a new owner may have changed it
+    },
+    [ACTION_RESCHEDULE_TASK]: ({ taskId, previousDueAt }) => tasks.setDue(taskId, previousDueAt),
+    [ACTION_EDIT_TASK_DETAILS]: ({ taskId, previousDetails }) => tasks.setDetails(taskId, previousDetails),
+    [ACTION_ADD_TASK_NOTE]: ({ noteId }) => tasks.removeNote(noteId),
+
+    [ACTION_APPROVE_DRAFT]: ({ draftId, previousState }) => drafts.restoreUnsent(draftId, previousState),
+    [ACTION_EDIT_DRAFT]: ({ draftId, previousBody, previousState }) =>
+      drafts.restore(draftId, previousBody, previousState),
+    [ACTION_DISCARD_DRAFT]: ({ draftId, previousState }) => drafts.restoreState(draftId, previousState),
+  }
+}

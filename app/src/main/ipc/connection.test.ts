@@ -1,0 +1,180 @@
+import { expect, test } from 'vitest'
+import type { MailProvider } from '#shared/views/connection.ts'
+import { configuredApp, GOOGLE_IDS, type MailboxApp, mailboxApp } from '../session/testing/mailbox-app.ts'
+
+const MINUTE_MS = 60_000
+const PROVIDERS: readonly MailProvider[] = ['microsoft', 'google']
+
+/** All mail of the connected mailbox is in the mirror. */
+async function subjects(app: MailboxApp): Promise<(string | null)[]> {
+  const { session } = app.process.services
+  await expect.poll(() => session.syncState.running).toBe(false)
+  await app.ask('syncNow')
+  return (await app.ask('mailboxPage')).map(({ subject }) => subject)
+}
+
+test('without client ids and mailbox nothing can be done, and the missing keys are named', async () => {
+  const app = await mailboxApp()
+  expect(await app.ask('connectionStatus')).toMatchObject({
+    canSend: false,
+    capabilities: { send: 'unsupported', locationModel: 'folders' },
+    missingConfig: ['TOLVANE_MS_CLIENT_ID', 'TOLVANE_MS_TENANT_ID'],
+    missingGoogleConfig: ['TOLVANE_GOOGLE_CLIENT_ID', 'TOLVANE_GOOGLE_CLIENT_SECRET'],
+    folders: [],
+    sync: { running: false, requiresReconnect: false, intervalMs: 0 },
+  })
+  await expect(app.ask('syncNow')).rejects.toThrow('TOLVANE_MS_CLIENT_ID and TOLVANE_MS_TENANT_ID')
+  await expect(app.ask('connectMailbox', 'google')).rejects.toThrow('TOLVANE_GOOGLE_CLIENT_ID')
+  await expect(app.ask('saveGraphConfig', 'no id', 'organizations')).rejects.toThrow('should be a GUID')
+  await app.ask('disconnectOutlook')
+})
+
+test.each(PROVIDERS)('a %s mailbox is connected, fills the mirror and is followed from then on', async (provider) => {
+  const app = await configuredApp()
+  const { mailbox } = provider === 'google' ? app.gmail : app.graph
+  mailbox.add({ subject: 'Invoice 4711', receivedAt: '2027-01-01T08:00:00Z' })
+  const { email, folders } = await app.ask('connectMailbox', provider)
+  expect(await subjects(app)).toEqual(['Invoice 4711'])
+  const status = await app.ask('connectionStatus')
+  expect(status).toMatchObject({ provider, canSend: true, account: { email } })
+  expect(status.folders).toHaveLength(folders)
+
+  mailbox.add({ subject: 'Reminder', receivedAt: '2027-01-02T08:00:00Z' })
+  await app.process.clock.advance(2 * MINUTE_MS)
+  await expect.poll(() => app.ask('mailboxCount')).toBe(2)
+
+  await app.restart()
+  mailbox.add({ subject: 'Last reminder', receivedAt: '2027-01-03T08:00:00Z' })
+  expect(await subjects(app)).toEqual(['Last reminder', 'Reminder', 'Invoice 4711'])
+})
+
+test.each(PROVIDERS)('with several %s mailboxes each has its own mail', async (provider) => {
+  const app = await configuredApp()
+  const service = provider === 'google' ? app.gmail : app.graph
+  const ben = service.addMailbox('ben@example.com', 'Ben Okafor')
+  service.mailbox.add({ subject: 'For Ana' })
+  ben.add({ subject: 'For Ben' })
+
+  await app.ask('connectMailbox', provider)
+  expect(await subjects(app)).toEqual(['For Ana'])
+  const { source: sourceOfAna } = app.process.services.session
+  service.identity.user = ben
+  await app.ask('connectMailbox', provider)
+  expect(await subjects(app)).toEqual(['For Ben'])
+  await app.restart()
+  expect(await subjects(app)).toEqual(['For Ben'])
+
+  // What still works with the mailbox before must not reach into the new one.
+  const context = { accountId: 'ana', mailbox: 'ana@example.com', myAddresses: new Set<string>() }
+  const late = await sourceOfAna?.browsePage?.({ pageSize: 10 }, context).catch(() => null)
+  expect(late?.messages.map(({ subject }) => subject) ?? []).not.toContain('For Ben')
+
+  service.identity.user = service.mailbox
+  service.mailbox.add({ subject: 'For Ana again', receivedAt: '2099-01-01T08:00:00Z' })
+  await app.ask('connectMailbox', provider)
+  expect(await subjects(app)).toEqual(['For Ana again', 'For Ana'])
+})
+
+test.each([
+  ['google', 'microsoft'],
+  ['microsoft', 'google'],
+] as const)('an address can move from %s to %s', async (before, after) => {
+  const app = await configuredApp()
+  app.graph.mailbox.add({ subject: 'At Outlook' })
+  app.gmail.mailbox.add({ subject: 'At Gmail' })
+  await app.ask('connectMailbox', before)
+  await subjects(app)
+  await app.ask('connectMailbox', after)
+  expect(await subjects(app)).toContain(after === 'google' ? 'At Gmail' : 'At Outlook')
+  expect(await app.ask('connectionStatus')).toMatchObject({ provider: after, sync: { lastError: undefined } })
+})
+
+test('a consent that is not given changes nothing', async () => {
+  const app = await configuredApp()
+  await app.ask('connectMailbox', 'microsoft')
+  const { source } = app.process.services.session
+  app.gmail.identity.refusal = 'access_denied'
+  await expect(app.ask('connectMailbox', 'google')).rejects.toThrow('Consent was declined in the browser.')
+  expect(app.process.services.session.source).toBe(source)
+  expect(await app.ask('connectionStatus')).toMatchObject({ provider: 'microsoft' })
+  app.graph.mailbox.add({ subject: 'Still here' })
+  await app.process.clock.advance(2 * MINUTE_MS)
+  await expect.poll(() => app.ask('mailboxCount')).toBe(1)
+})
+
+test.each(PROVIDERS)('disconnecting a %s mailbox shows at once, and signing in again goes on', async (provider) => {
+  const app = await configuredApp()
+  const { mailbox } = provider === 'google' ? app.gmail : app.graph
+  mailbox.add({ subject: 'Kept' })
+  await app.ask('connectMailbox', provider)
+  await subjects(app)
+  // New client ids must not keep the grant of the old ones alive.
+  await app.ask('saveGoogleConfig', ...GOOGLE_IDS)
+  await app.ask('disconnectOutlook')
+
+  const awaitsSignIn = {
+    canSend: false,
+    account: { email: mailbox.address },
+    sync: { requiresReconnect: true, lastError: expect.stringContaining('authorization needs to be renewed') },
+  }
+  expect(await app.ask('connectionStatus')).toMatchObject(awaitsSignIn)
+  expect(await subjects(app)).toEqual(['Kept'])
+  await app.restart()
+  expect(await subjects(app)).toEqual(['Kept'])
+  expect(await app.ask('connectionStatus')).toMatchObject(awaitsSignIn)
+
+  await app.ask('connectMailbox', provider)
+  expect((await app.ask('connectionStatus')).sync.requiresReconnect).toBe(false)
+})
+
+test('the ids of Google, given again, bring a Gmail mailbox back', async () => {
+  const app = await configuredApp()
+  await app.ask('connectMailbox', 'google')
+  for (const key of ['TOLVANE_GOOGLE_CLIENT_ID', 'TOLVANE_GOOGLE_CLIENT_SECRET']) delete process.env[key]
+  await app.restart()
+  await expect(app.ask('syncNow')).rejects.toThrow('TOLVANE_GOOGLE_CLIENT_ID')
+  app.gmail.mailbox.add({ subject: 'Back' })
+  await app.ask('saveGoogleConfig', ...GOOGLE_IDS)
+  expect(await subjects(app)).toEqual(['Back'])
+})
+
+test('a start without network prepares the mailbox for changes as soon as there is one', async () => {
+  const app = await configuredApp()
+  app.graph.mailbox.add({ subject: 'Old' })
+  await app.ask('connectMailbox', 'microsoft')
+  await subjects(app)
+  app.process.services.db.exec('DELETE FROM provider_message_identity') // as mail was stored long ago
+  await app.restart()
+  app.process.desktop.online = false
+  await app.process.services.session.settle()
+  expect(await app.ask('mailboxCapabilities')).toMatchObject({ writePreparation: { remainingConversations: 1 } })
+
+  app.process.desktop.online = true
+  await app.ask('syncNow')
+  await expect.poll(() => app.ask('mailboxCapabilities')).toMatchObject({ writePreparation: undefined })
+})
+
+test('being offline is no reason to ask for a new consent', async () => {
+  const app = await configuredApp()
+  app.graph.identity.tokenSeconds = 30 // so short that every use asks for a new one
+  await app.ask('connectMailbox', 'microsoft')
+  await subjects(app)
+  app.graph.fault = () => 'no answer'
+  expect((await app.ask('connectionStatus')).capabilities.send).toBe('available')
+  app.graph.fault = () => null
+  app.graph.identity.revoke()
+  expect((await app.ask('connectionStatus')).capabilities.send).toBe('consent-required')
+})
+
+test('a folder is synced only while the user wants it', async () => {
+  const app = await configuredApp()
+  await app.ask('connectMailbox', 'microsoft')
+  await subjects(app)
+  const inbox = (await app.ask('connectionStatus')).folders.find(({ wellKnown }) => wellKnown === 'inbox')
+  await app.ask('setFolderWatched', inbox?.id ?? '', false)
+  await app.ask('setFolderWatched', 'nowhere', true)
+  app.graph.mailbox.add({ subject: 'Later' })
+  expect(await subjects(app)).toEqual([])
+  await app.ask('setFolderWatched', inbox?.id ?? '', true)
+  expect(await subjects(app)).toEqual(['Later'])
+})
