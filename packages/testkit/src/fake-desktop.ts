@@ -15,7 +15,7 @@ import type {
   TrayItem,
   Windows,
 } from '@tolvane/desktop/desktop.ts'
-import { seal, unseal } from '@tolvane/desktop/sealing.ts'
+import { seal, unseal } from '@tolvane/desktop/secrets/sealing.ts'
 import { FakeWindows } from './fake-windows.ts'
 
 /** Everything of a desktop but its windows: a test plays the user and the system, and sees what was asked of them. */
@@ -39,6 +39,8 @@ export abstract class FakeSystem implements Desktop {
   badge = 0
   menu: readonly MenuGroup[] = []
   online = true
+  /** What the system's browser does with a link. A fake mailbox service signs the user in with its `openBrowser`. */
+  openBrowser = async (_url: string): Promise<void> => {}
   readonly openedLinks: string[] = []
   readonly shownFiles: string[] = []
   readonly #folder: string
@@ -80,6 +82,7 @@ export abstract class FakeSystem implements Desktop {
 
   async openLink(url: string): Promise<void> {
     this.openedLinks.push(url)
+    await this.openBrowser(url)
   }
 
   async showFile(file: string): Promise<void> {
@@ -171,10 +174,14 @@ class FakeDialogs implements Dialogs {
 }
 
 /** An open keyring. Each has a key of its own, as each machine does. */
-class FakeSecrets implements SecretStorage {
+export class FakeSecrets implements SecretStorage {
   /** Why there is no keyring, or null. */
   missing: string | null = null
-  readonly #key = randomBytes(32)
+  readonly #key: Buffer
+
+  constructor(key = randomBytes(32)) {
+    this.#key = key
+  }
 
   async open(): Promise<string | null> {
     return this.missing

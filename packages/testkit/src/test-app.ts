@@ -10,6 +10,7 @@ import { chromium, type Page } from 'playwright-core'
 import { inject } from 'vitest'
 import { engineProcess, processEnded } from './engine-process.ts'
 import { FakeSystem } from './fake-desktop.ts'
+import { fakeOutside } from './fake-outside.ts'
 
 /** The application itself in this process, with real windows, drawn off screen, and with fakes of all that is outside. */
 export class TestApp {
@@ -17,7 +18,7 @@ export class TestApp {
   readonly desktop = new TestDesktop(this.folder, inject('built'))
 
   async start(): Promise<void> {
-    await startApp({ desktop: this.desktop })
+    await startApp(fakeOutside(this.desktop))
   }
 
   /** What the main window shows, for Playwright to look at and to use as a person would. */

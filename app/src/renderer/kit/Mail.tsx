@@ -26,5 +26,9 @@ export function Mail() {
 const { tolvane } = new FakeBridge({
   threadMessages: (subject) => bySubject.get(subject) ?? [],
   saveIncomingAttachment: () => true,
+  createMailLocation: async (displayName) => {
+    await new Promise((resolve) => setTimeout(resolve, 1500))
+    throw new Error(`A folder named “${displayName}” already exists in Outlook.`)
+  },
 })
 Object.assign(window, { tolvane })

@@ -7,3 +7,8 @@ Element.prototype.checkVisibility ??= function isVisible(this: Element): boolean
   }
   return true
 }
+globalThis.ResizeObserver ??= class {
+  observe() {}
+  unobserve() {}
+  disconnect() {}
+}

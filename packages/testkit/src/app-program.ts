@@ -1,0 +1,57 @@
+import { openOutside } from '@tolvane/app/main/outside.ts'
+import { startApp } from '@tolvane/app/main/start.ts'
+import { systemClock } from '@tolvane/core/clock.ts'
+import { FakeSecrets } from './fake-desktop.ts'
+import { fetchThrough } from './loopback-service.ts'
+
+export interface AppSetup {
+  /** The folder with the built application. */
+  readonly built: string
+  /** Where the mailbox service listens. */
+  readonly port: number
+  /** Of the keyring, which outlives the process. */
+  readonly key: string
+  /** How many times faster the application's clock runs. */
+  readonly speed: number
+}
+
+/** What the test asks of the application's first window. */
+export interface PageQuestion {
+  readonly id: number
+  readonly expression: string
+}
+
+export type FromApp =
+  | { readonly kind: 'browse'; readonly url: string }
+  | { readonly kind: 'answer'; readonly id: number; readonly value?: unknown; readonly error?: string }
+
+/** The application in a process of its own. See `AppProcess`, which starts it. */
+const { built, port, key, speed }: AppSetup = JSON.parse(process.env.TOLVANE_TEST_SETUP ?? '{}')
+const outside = openOutside(built)
+const desktop = {
+  ...outside.desktop,
+  secrets: new FakeSecrets(Buffer.from(key, 'hex')),
+  openLink: async (url: string) => tell({ kind: 'browse', url }),
+}
+
+process.on('message', async ({ id, expression }: PageQuestion) => {
+  const answer = await desktop.windows
+    .all()[0]
+    ?.page.evaluate(expression)
+    .then(
+      (value) => ({ value }),
+      (error: Error) => ({ error: error.message }),
+    )
+  tell({ kind: 'answer', id, ...(answer ?? { error: 'No window is open.' }) })
+})
+process.channel?.unref() // the application has to stay alive by itself
+
+await startApp({
+  desktop,
+  fetch: fetchThrough(port),
+  clock: { ...systemClock, after: (delayMs, action) => systemClock.after(delayMs / speed, action) },
+})
+
+function tell(message: FromApp): void {
+  process.send?.(message)
+}
