@@ -1,0 +1,52 @@
+import type {
+  LocalConversationAction,
+  MailboxCapabilities,
+  ProviderConversationAction,
+} from '@tolvane/core/mail-source.ts'
+import type { MailboxRepo } from '@tolvane/core/repos/mailbox.ts'
+
+const CAPABILITY_OF = { 'set-read': 'setRead', 'set-labels': 'labels', archive: 'archive', move: 'move' } as const
+
+/** Refuses what the mailbox can't do, or not yet. */
+export function requireCapability(capabilities: MailboxCapabilities, { kind }: LocalConversationAction): void {
+  const state = capabilities[CAPABILITY_OF[kind]]
+  if (state === 'consent-required') throw new Error('Reconnect the mailbox to grant management access.')
+  if (state !== 'available') throw new Error('That action is not supported by the connected mailbox.')
+}
+
+/** The action in the provider's ids. */
+export function toProviderAction(action: LocalConversationAction, mailbox: MailboxRepo): ProviderConversationAction {
+  const remoteId = (locationId: string) => {
+    const found = mailbox.locationRemoteId(locationId)
+    if (!found) throw new Error('That mailbox destination no longer exists. Refresh folders and try again.')
+    return found
+  }
+  switch (action.kind) {
+    case 'set-read':
+      return action
+    case 'archive':
+      return { kind: 'archive', sourceRemoteId: remoteId(action.sourceLocationId) }
+    case 'move':
+      return {
+        kind: 'move',
+        sourceRemoteId: remoteId(action.sourceLocationId),
+        destinationRemoteId: remoteId(action.destinationLocationId),
+      }
+    case 'set-labels':
+      return { kind: 'set-labels', add: action.add.map(remoteId), remove: action.remove.map(remoteId) }
+  }
+}
+
+/** For the Activity log. */
+export function summaryFor(action: LocalConversationAction, threadId: string): string {
+  switch (action.kind) {
+    case 'set-read':
+      return `Marked conversation ${threadId} ${action.read ? 'read' : 'unread'} in the mailbox`
+    case 'archive':
+      return `Archived conversation ${threadId} in the mailbox`
+    case 'move':
+      return `Moved conversation ${threadId} in the mailbox`
+    case 'set-labels':
+      return `Changed Gmail labels on conversation ${threadId}`
+  }
+}

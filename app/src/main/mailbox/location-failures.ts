@@ -1,0 +1,33 @@
+export interface LocationRequest {
+  readonly noun: 'folder' | 'label'
+  readonly name: string
+  /** As the user knows it. */
+  readonly provider: string
+}
+
+/** Why the provider refused the new folder or label, in a sentence for the user. Null when we can't say it better. */
+export function createLocationFailure(failure: unknown, { noun, name, provider }: LocationRequest): string | null {
+  switch (errorStatus(failure)) {
+    case 409:
+      return `A ${noun} named “${name}” already exists in ${provider}.`
+    case 400:
+      return `${provider} did not accept “${name}” as a ${noun} name. Try a different name.`
+    default:
+      return null
+  }
+}
+
+/** Causes can lead in a circle. */
+const MAX_CAUSE_DEPTH = 5
+
+/** The HTTP status of a failure, or of what caused it. */
+export function errorStatus(failure: unknown): number | null {
+  let error = failure
+  for (let depth = 0; depth < MAX_CAUSE_DEPTH; depth++) {
+    if (typeof error !== 'object' || error === null) return null
+    const { status, cause } = error as { status?: unknown; cause?: unknown }
+    if (typeof status === 'number') return status
+    error = cause
+  }
+  return null
+}

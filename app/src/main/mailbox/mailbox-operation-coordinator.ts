@@ -1,0 +1,275 @@
+import { randomUUID } from 'node:crypto'
+import { setImmediate } from 'node:timers/promises'
+import { mapBounded } from '@tolvane/core/bounded.ts'
+import type { Db } from '@tolvane/core/db/store.ts'
+import type { Journal } from '@tolvane/core/journal.ts'
+import type {
+  ConversationActionResult,
+  LocalConversationAction,
+  MailSource,
+  ProviderConversationAction,
+  ProviderConversationSnapshot,
+} from '@tolvane/core/mail-source.ts'
+import { AccountRepo } from '@tolvane/core/repos/accounts.ts'
+import { type MailboxQuery, MailboxRepo } from '@tolvane/core/repos/mailbox.ts'
+import type { MailMutationResultView, MailMutationTargetView } from '#shared/views/mailbox.ts'
+import { requireCapability, summaryFor, toProviderAction } from './conversation-actions.ts'
+import { canRead, MirroredConversations } from './mirrored-conversations.ts'
+import { failureText, isDefinitiveFailure } from './provider-failures.ts'
+import { type Reading, readPending, refreshInterrupted } from './write-preparation.ts'
+
+/** How long a change can be undone, from when it was begun. */
+const UNDO_WINDOW_MS = 10_000
+/** How many conversations of one request are at the provider at once. */
+const CONCURRENCY = 4
+const QUERY_PAGE = 200
+
+export interface MailboxOperationCoordinatorOptions {
+  readonly db: Db
+  readonly journal: Journal
+  /** Null while no mailbox is connected. Asked at each use, since every sign-in makes a new one. */
+  readonly source: () => MailSource | null
+  readonly isOnline: () => boolean
+}
+
+/** What the user asked for, of one conversation or of many. */
+interface ChangeRequest {
+  readonly accountId: string
+  readonly groupId: string
+  readonly source: MailSource
+  readonly action: LocalConversationAction
+  /** The same in the provider's ids. */
+  readonly providerAction: ProviderConversationAction
+}
+
+interface Outcome {
+  readonly operationId: string
+  readonly hasChanged: boolean
+  readonly error?: string
+}
+
+/**
+ * Takes what the user changes in the mailbox to the provider. Each conversation's change is recorded before the provider
+ * is asked, once, to make it, and the mirror then shows what the provider answered. A change that may or may not have been
+ * made is never made again: the next start asks how the conversation stands.
+ */
+export class MailboxOperationCoordinator {
+  readonly #options: MailboxOperationCoordinatorOptions
+  readonly #mailbox: MailboxRepo
+  readonly #conversations: MirroredConversations
+  readonly #cancelledGroups = new Set<string>()
+
+  constructor(options: MailboxOperationCoordinatorOptions) {
+    this.#options = options
+    this.#mailbox = new MailboxRepo(options.db)
+    this.#conversations = new MirroredConversations(options.db)
+  }
+
+  /** A caller that names the group itself can cancel it meanwhile. */
+  async apply(
+    accountId: string,
+    target: MailMutationTargetView,
+    action: LocalConversationAction,
+    groupId: string = randomUUID(),
+  ): Promise<MailMutationResultView> {
+    const source = this.#requireSource()
+    const providerAction = toProviderAction(action, this.#mailbox)
+    requireCapability(await source.capabilities(), action)
+    this.#requirePreparation(accountId)
+
+    const request = { accountId, groupId, source, action, providerAction }
+    if (target.kind === 'conversations') return this.#applyAll(request, [...new Set(target.conversationIds)])
+    const threadIds = await this.#allMatching(accountId, target.query)
+    const count = this.#mailbox.count(accountId, target.query) // last, because mail may have come or gone meanwhile
+    if (count === target.confirmedCount) return this.#applyAll(request, threadIds)
+    return { groupId: randomUUID(), requested: 0, succeeded: 0, failed: [], operationIds: [], countChanged: count }
+  }
+
+  /** Conversations of the group that have not begun are left as they are. */
+  cancel(groupId: string): void {
+    this.#cancelledGroups.add(groupId)
+  }
+
+  /** Puts the conversation back as it was before the change, unless somebody has touched it since. */
+  async undo(operationId: string): Promise<void> {
+    const source = this.#requireSource()
+    const restore = source.restoreConversationState?.bind(source)
+    if (!restore) throw new Error('This provider cannot restore mailbox state yet.')
+    const { before, after } = this.#undoable(operationId)
+    this.#mailbox.updateOperation(operationId, 'undoing')
+    const restoring = this.#conversations.withLock(before.threadId, async () => {
+      const restored = await restore(before, after)
+      const isWhole = restored.failed.length === 0
+      this.#conversations.show(restored.after, source.provider)
+      if (isWhole) this.#mailbox.setLocalMarkedUnread(before.threadId, before.localMarkedUnread)
+      this.#mailbox.updateOperation(operationId, isWhole ? 'undone' : 'partial', {
+        after: restored.after,
+        error: failuresText(restored),
+      })
+      return isWhole
+    })
+    const isWhole = await restoring.catch((error: unknown) => {
+      this.#mailbox.updateOperation(operationId, 'failed', { error: failureText(error) })
+      throw error
+    })
+    if (!isWhole) {
+      throw new Error('Only part of that mailbox action could be undone. The current provider state is shown.')
+    }
+  }
+
+  /** For the start: learns how the conversations stand whose change was cut off. */
+  async reconcileUnsettled(): Promise<void> {
+    const reading = this.#reading()
+    // Another mailbox's conversations can't be asked for through this one.
+    const connected = new AccountRepo(this.#options.db).primary()
+    if (reading && connected) await refreshInterrupted(reading, connected.id)
+  }
+
+  /** Makes the mailbox ready for changes. Returns how many conversations stand in the way; 0 also while offline. */
+  async prepareWrites(accountId: string): Promise<number> {
+    const reading = this.#reading()
+    return reading ? readPending(reading, accountId) : 0
+  }
+
+  /** How many conversations must still be read before the mailbox can be changed. */
+  writePreparationRemaining(accountId: string): number {
+    const source = this.#options.source()
+    return source ? this.#mailbox.pendingWritePreparation(accountId, source.provider) : 0
+  }
+
+  async #applyAll(request: ChangeRequest, threadIds: readonly string[]): Promise<MailMutationResultView> {
+    const { groupId } = request
+    const operationIds: string[] = []
+    const failed: { threadId: string; message: string }[] = []
+    let succeeded = 0
+    let cancelled = 0
+    await mapBounded(threadIds, CONCURRENCY, async (threadId) => {
+      if (this.#cancelledGroups.has(groupId)) {
+        cancelled++
+        return
+      }
+      try {
+        const outcome = await this.#conversations.withLock(threadId, () => this.#applyOne(request, threadId))
+        if (outcome.hasChanged) {
+          succeeded++
+          operationIds.push(outcome.operationId) // the others have nothing to undo, and their refusal would end the undo
+        } else failed.push({ threadId, message: outcome.error ?? 'The provider did not change this conversation.' })
+      } catch (error) {
+        failed.push({ threadId, message: failureText(error) })
+      }
+    })
+    this.#cancelledGroups.delete(groupId)
+    const result = { groupId, requested: threadIds.length, succeeded, failed, operationIds }
+    return cancelled > 0 ? { ...result, cancelled } : result
+  }
+
+  async #applyOne(
+    { accountId, groupId, source, action, providerAction }: ChangeRequest,
+    threadId: string,
+  ): Promise<Outcome> {
+    if (!source.fetchConversation || !source.applyConversationAction) {
+      throw new Error('Mailbox management is not implemented for this provider.')
+    }
+    const known = this.#mailbox.conversation(threadId)
+    if (known?.accountId !== accountId) throw new Error('That conversation is not in the connected mailbox.')
+    const before = await source.fetchConversation(known)
+    const operationId = this.#mailbox.beginOperation({ accountId, groupId, kind: action.kind, target: action, before })
+    try {
+      const result = await source.applyConversationAction(before, providerAction)
+      const after = action.kind === 'set-read' ? { ...result.after, localMarkedUnread: false } : result.after
+      this.#mailbox.updateOperation(operationId, 'reconciling', { after, inverse: before })
+      this.#conversations.show(after, source.provider)
+      if (action.kind === 'set-read') this.#mailbox.setLocalMarkedUnread(threadId, false) // the provider now says it
+      const error = failuresText(result)
+      const actionId = recordChange(this.#options.journal, { operationId, threadId, action, result })
+      this.#mailbox.updateOperation(operationId, statusOf(result), { error, actionId })
+      return { operationId, hasChanged: result.succeeded.length > 0, error }
+    } catch (error) {
+      const message = failureText(error)
+      const isRefused = isDefinitiveFailure(error)
+      this.#mailbox.updateOperation(operationId, isRefused ? 'failed' : 'uncertain', { error: message })
+      if (isRefused) throw error
+      throw new Error(
+        `TolvaneMail could not confirm the mailbox change. It will refresh provider state without retrying. ${message}`,
+        { cause: error },
+      )
+    }
+  }
+
+  #undoable(operationId: string): { before: ProviderConversationSnapshot; after: ProviderConversationSnapshot } {
+    const operation = this.#mailbox.operation(operationId)
+    const isChange = operation?.status === 'succeeded' || operation?.status === 'partial'
+    if (!isChange || !operation.before || !operation.after) {
+      throw new Error('That mailbox operation is not available to undo.')
+    }
+    if (Date.now() - Date.parse(operation.createdAt) > UNDO_WINDOW_MS) {
+      throw new Error('The 10-second mailbox Undo window has expired.')
+    }
+    return { before: operation.before, after: operation.after }
+  }
+
+  /** Lets others have their turn between two pages. */
+  async #allMatching(accountId: string, query: MailboxQuery): Promise<string[]> {
+    const threadIds = new Set<string>()
+    for (let offset = 0; ; offset += QUERY_PAGE) {
+      const page = this.#mailbox.browse(accountId, { ...query, offset, limit: QUERY_PAGE })
+      for (const { threadId } of page) threadIds.add(threadId)
+      if (page.length < QUERY_PAGE) return [...threadIds]
+      await setImmediate()
+    }
+  }
+
+  #requireSource(): MailSource {
+    if (!this.#options.isOnline()) throw new Error('You are offline. Mailbox changes are not queued.')
+    const source = this.#options.source()
+    if (!source) throw new Error('Connect a mailbox before changing provider state.')
+    return source
+  }
+
+  #requirePreparation(accountId: string): void {
+    const remaining = this.writePreparationRemaining(accountId)
+    if (remaining === 0) return
+    throw new Error(
+      `Mailbox management is preparing provider identities and complete label membership. ${remaining.toLocaleString()} conversations remain; reading stays available.`,
+    )
+  }
+
+  /** Null when nothing can be read now. */
+  #reading(): Reading | null {
+    const source = this.#options.source()
+    if (!source || !canRead(source) || !this.#options.isOnline()) return null
+    return { mailbox: this.#mailbox, conversations: this.#conversations, source }
+  }
+}
+
+/** A conversation in which there was nothing to change is a success, too. */
+function statusOf({ succeeded, failed }: ConversationActionResult): 'succeeded' | 'partial' | 'failed' {
+  if (failed.length === 0) return 'succeeded'
+  return succeeded.length > 0 ? 'partial' : 'failed'
+}
+
+function failuresText({ failed }: ConversationActionResult): string | undefined {
+  return failed.length > 0 ? failed.map(({ message }) => message).join('; ') : undefined
+}
+
+interface MailboxChange {
+  readonly operationId: string
+  readonly threadId: string
+  readonly action: LocalConversationAction
+  readonly result: ConversationActionResult
+}
+
+/** The log only tells of it: a change of the mailbox is undone through its operation. */
+function recordChange(journal: Journal, { operationId, threadId, action, result }: MailboxChange): string {
+  const { succeeded, failed } = result
+  return journal.record({
+    agent: 'system',
+    type: 'mailbox_mutation',
+    targetKind: 'thread',
+    targetId: threadId,
+    summary: summaryFor(action, threadId),
+    payload: { operationId, action, succeeded, failed },
+    hasSideEffect: succeeded.length > 0,
+    reversible: false,
+  })
+}

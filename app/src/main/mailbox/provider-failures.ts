@@ -1,0 +1,26 @@
+import { NotSignedInError } from '@tolvane/core/mail-errors.ts'
+
+/** The provider turned the request down, so nothing was done. Without an answer, or with 408, it may have been. */
+export function isDefinitiveFailure(failure: unknown): boolean {
+  const status = statusOf(failure)
+  return status >= 400 && status < 500 && status !== 408
+}
+
+/**
+ * No token could be had only because the sign-in service gave no answer: the machine is offline, or the service is down.
+ * The grant may be as good as before, so this is no reason to ask the user to sign in again.
+ */
+export function isSignInUnreachable(failure: unknown): boolean {
+  if (!(failure instanceof NotSignedInError && failure.cause instanceof Error)) return false
+  const reason = failure.cause.cause
+  const status = statusOf(reason)
+  return reason instanceof TypeError || status === 429 || status >= 500 // `fetch` fails with a TypeError
+}
+
+export function failureText(failure: unknown): string {
+  return (failure instanceof Error && failure.message) || String(failure)
+}
+
+function statusOf(failure: unknown): number {
+  return Number((failure as { status?: unknown } | null | undefined)?.status)
+}
