@@ -73,7 +73,7 @@ test('a link to a view shows it, and a view that can’t be drawn leaves the res
   act(() => given.sidebar.onNavigate('memory'))
   expect(screen.getByRole('alert').textContent).toContain('A memory without a date')
   fireEvent.click(screen.getByRole('button', { name: 'v0.2.9' }))
-  expect(screen.getByRole('heading', { name: 'Connections' })).toBeTruthy()
+  expect(screen.getByRole('heading', { name: 'Set up TolvaneMail' })).toBeTruthy()
   errors.mockRestore()
 })
 

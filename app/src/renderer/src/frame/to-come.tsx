@@ -16,6 +16,15 @@ export const HAS_COMPOSER: boolean = false
 /** While it is false, neither button nor key opens the palette. */
 export const HAS_PALETTE: boolean = false
 
+/** While it is false, a window opens on the mail, and Setup ends there. */
+export const HAS_TRIAGE: boolean = false
+
+/** While it is false, Setup stands in for Connections. */
+export const HAS_CONNECTIONS: boolean = false
+
+/** While it is false, nothing offers to learn from the mail that the user has sent. */
+export const HAS_LEARNER: boolean = false
+
 export interface CommandPaletteProps
   extends Pick<Known, 'status' | 'counts' | 'taskCounts' | 'draftCounts' | 'hasBriefToday'> {
   readonly open: boolean

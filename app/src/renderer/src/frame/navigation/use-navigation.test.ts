@@ -92,7 +92,7 @@ test('an address set from outside is followed, unless it names no view', async (
 
 test('without a mailbox a new window shows Setup, and one that was sent to a view stays there', () => {
   const { rerender, place, go } = open()
-  expect(place()).toEqual(['triage', undefined])
+  expect(place()).toEqual(['mail', undefined])
   rerender(true)
   expect(place()).toEqual(['setup', undefined])
   rerender(false)

@@ -1,8 +1,13 @@
 import { useCallback, useEffect, useState } from 'react'
+import { HAS_TRIAGE } from '../to-come.tsx'
 import type { Navigate, ViewId } from '../view-ids.ts'
 import { type NavigationState, type Place, placeAfter, shouldPushNavigation, viewFromHash } from './navigation.ts'
 
-const START: Place = { view: 'triage', triageFocus: undefined, mailRouteFocus: undefined }
+const START: Place = {
+  view: HAS_TRIAGE ? 'triage' : 'mail',
+  triageFocus: undefined,
+  mailRouteFocus: undefined,
+}
 
 export interface Navigation extends Place {
   readonly navigate: Navigate

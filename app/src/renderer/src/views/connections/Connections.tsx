@@ -2,7 +2,7 @@ import type { ConnectionStatus } from '#shared/views/connection.ts'
 import type { AppInfo, StoreStatus } from '#shared/views/status.ts'
 import type { UpdateState } from '#shared/views/updates.ts'
 import type { Navigate } from '../../frame/view-ids.ts'
-import { EmptyView } from '../EmptyView.tsx'
+import { Setup } from '../setup/Setup.tsx'
 
 export interface ConnectionsProps {
   readonly status: StoreStatus | undefined
@@ -25,15 +25,10 @@ export interface ConnectionsProps {
   readonly onLayoutChange: () => void
   readonly onOpenWhatsNew: () => void
   readonly onRefresh: () => void
-  readonly onNavigate: Navigate<'setup'>
+  readonly onNavigate: Navigate
 }
 
-export function Connections(_: ConnectionsProps) {
-  return (
-    <EmptyView
-      title="Connections"
-      nothing="Nothing is connected"
-      detail="Your mailbox, the models that the agents use and the settings of this machine will be here."
-    />
-  )
+/** Until there is more to manage, what Setup connects is also looked after there. */
+export function Connections({ status, connection, onRefresh, onNavigate }: ConnectionsProps) {
+  return <Setup status={status} connection={connection} onRefresh={onRefresh} onNavigate={onNavigate} />
 }

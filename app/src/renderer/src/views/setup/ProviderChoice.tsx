@@ -1,0 +1,33 @@
+import type { MailProvider } from '#shared/views/connection.ts'
+import './ProviderChoice.css'
+
+export interface ProviderChoiceProps {
+  readonly chosen: MailProvider
+  readonly disabled: boolean
+  readonly onChoose: (provider: MailProvider) => void
+}
+
+const PROVIDERS: readonly (readonly [MailProvider, string])[] = [
+  ['microsoft', 'Outlook'],
+  ['google', 'Gmail'],
+]
+
+export function ProviderChoice({ chosen, disabled, onChoose }: ProviderChoiceProps) {
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for fields
+    <div className="provider-choice" role="group" aria-label="Mailbox">
+      {PROVIDERS.map(([provider, name]) => (
+        <button
+          key={provider}
+          type="button"
+          className="provider-choice__provider"
+          aria-pressed={provider === chosen}
+          disabled={disabled}
+          onClick={() => onChoose(provider)}
+        >
+          {name}
+        </button>
+      ))}
+    </div>
+  )
+}

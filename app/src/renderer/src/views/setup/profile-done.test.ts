@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import type { Profile } from '#shared/views/preferences.ts'
+import { DEFAULT_PROFILE, profileDone } from './profile-done.ts'
+import { PERSONAL } from './testing/new-user.ts'
+
+test.each<[string, Profile | undefined, boolean]>([
+  ['not read yet', undefined, false],
+  ['as shipped', DEFAULT_PROFILE, false],
+  ['only the role', { ...DEFAULT_PROFILE, role: 'COO' }, false],
+  ['a default with blanks around it', { ...PERSONAL, company: ' the company ' }, false],
+  ['a place of blanks', { ...PERSONAL, jurisdiction: '  ' }, false],
+  ['all four', PERSONAL, true],
+  ['a role that only resembles the default', { ...PERSONAL, role: ' Executive ' }, true],
+])('a profile is personal once every field is: %s', (_, profile, expected) => {
+  expect(profileDone(profile)).toBe(expected)
+})

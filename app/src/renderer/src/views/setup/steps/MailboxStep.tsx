@@ -1,0 +1,87 @@
+import type { ReactNode } from 'react'
+import type { ConnectionStatus, MailProvider } from '#shared/views/connection.ts'
+import { Button } from '../../../components/Button.tsx'
+import { EntraForm } from '../forms/EntraForm.tsx'
+import { GoogleForm } from '../forms/GoogleForm.tsx'
+import { mailboxPermissionSummary } from '../mailbox-access.ts'
+import { ProviderChoice } from '../ProviderChoice.tsx'
+import { Step } from '../Step.tsx'
+import type { SetupProgress } from '../setup-progress.ts'
+
+export interface MailboxStepProps {
+  readonly progress: SetupProgress
+  readonly connection: ConnectionStatus | undefined
+  readonly provider: MailProvider
+  readonly isBusy: boolean
+  readonly problem: ReactNode
+  readonly onChooseProvider: (provider: MailProvider) => void
+  readonly onIdsSaved: () => void
+  readonly onSignIn: () => void
+}
+
+export function MailboxStep(props: MailboxStepProps) {
+  const { progress, provider, isBusy, problem, onChooseProvider } = props
+  const { profileComplete, mailboxPresent, requiresReconnect, takesIds } = progress
+  const canChoose = profileComplete && !mailboxPresent && !requiresReconnect
+  return (
+    <Step
+      number={2}
+      state={progress.steps.mailbox}
+      title={titleOf(progress, provider)}
+      above={canChoose && <ProviderChoice chosen={provider} disabled={isBusy} onChoose={onChooseProvider} />}
+      detail={detailOf(props)}
+      problem={problem}
+      stacked={takesIds}
+      action={profileComplete && <MailboxAction {...props} />}
+    />
+  )
+}
+
+function MailboxAction({ progress, connection, provider, isBusy, onIdsSaved, onSignIn }: MailboxStepProps) {
+  if (progress.takesIds) {
+    if (provider === 'google') return <GoogleForm onSaved={onIdsSaved} />
+    return <EntraForm envPath={connection?.envPath ?? ''} onSaved={onIdsSaved} />
+  }
+  if (progress.steps.mailbox !== 'current') return null
+  const label = progress.requiresReconnect ? `Reconnect ${PROVIDER[provider]}` : 'Sign in'
+  return (
+    <Button tone="primary" disabled={isBusy} focusableWhenDisabled onClick={onSignIn}>
+      {isBusy ? 'Waiting for browser…' : label}
+    </Button>
+  )
+}
+
+const PROVIDER: Record<MailProvider, string> = { microsoft: 'Outlook', google: 'Gmail' }
+const MAKER: Record<MailProvider, string> = { microsoft: 'Microsoft', google: 'Google' }
+
+function titleOf({ requiresReconnect, takesIds }: SetupProgress, provider: MailProvider): string {
+  if (requiresReconnect) return `Reconnect ${PROVIDER[provider]}`
+  if (takesIds) return `Register TolvaneMail with ${MAKER[provider]}`
+  return `Sign in to ${PROVIDER[provider]}`
+}
+
+function detailOf({ progress, connection, provider }: MailboxStepProps): string {
+  const { profileComplete, requiresReconnect, signedIn, noKeychain, takesIds } = progress
+  const address = connection?.account?.email
+  if (requiresReconnect) {
+    return `${address ?? 'This mailbox'} needs a fresh authorization. Your downloaded mail and settings stay on this device.`
+  }
+  if (signedIn) {
+    const watched = connection?.folders.filter((folder) => folder.watched).length ?? 0
+    return `${address} · ${watched} folder${watched === 1 ? '' : 's'} watched`
+  }
+  if (!profileComplete) {
+    return 'Complete and save all four fields in step 1 first. Connecting starts mailbox sync and automatic agent work, so the agents need the right work context before mail arrives.'
+  }
+  if (noKeychain) return 'Unavailable: this machine has no OS keychain to hold the refresh token.'
+  if (takesIds) return REGISTRATION[provider]
+  return `Opens your browser to sign in. ${mailboxPermissionSummary(provider)} on your own mailbox.`
+}
+
+/** Why a registration of the user's own is needed. */
+const REGISTRATION: Record<MailProvider, string> = {
+  google:
+    'This reaches Gmail through an OAuth client in your own Google Cloud project. gmail.modify permits reading, explicit sending, read state, archive, moves and labels; TolvaneMail does not expose permanent deletion.',
+  microsoft:
+    'This reaches your mailbox on Microsoft’s servers. The Outlook app on this PC is not involved and does not need to be installed or running. Access goes through a registration in your own Microsoft account, so it stays yours and you can revoke it at any time.',
+}

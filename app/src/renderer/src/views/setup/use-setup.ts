@@ -1,0 +1,130 @@
+import { useState } from 'react'
+import type { Autonomy } from '#shared/views/agents.ts'
+import type { ConnectionStatus, MailProvider } from '#shared/views/connection.ts'
+import type { BackfillState } from '#shared/views/memory.ts'
+import type { Profile } from '#shared/views/preferences.ts'
+import { autonomyFingerprint } from './autonomy-fingerprint.ts'
+import { setupFailure } from './setup-failure.ts'
+import { type SetupProgress, type StepName, setupProgress } from './setup-progress.ts'
+import { useKeptText } from './use-kept-text.ts'
+import { type Known, useSetupReads } from './use-setup-reads.ts'
+
+const HISTORY_DEFERRED_KEY = 'tolvanemail.setup.history-deferred.v1'
+const AUTONOMY_REVIEW_KEY = 'tolvanemail.setup.autonomy-review.v1'
+
+export interface SetupState {
+  readonly known: Known
+  readonly progress: SetupProgress
+  /** The mailbox that is connected, else the one that the user wants to connect. */
+  readonly provider: MailProvider
+  readonly historyDeferred: boolean
+  readonly autonomyReviewed: boolean
+  /** The latest failure only. It goes when the next attempt begins. */
+  readonly failure: Failure | null
+  /** A sign-in to the mailbox or the reading of the history is on its way. */
+  readonly isBusy: boolean
+  readonly isConnectingRoute: boolean
+  readonly actions: SetupActions
+}
+
+/** It shows where the user acted, or above all steps when something could not be read. */
+export interface Failure {
+  readonly at: StepName | 'reading'
+  readonly message: string
+}
+
+export interface SetupActions {
+  readonly retry: () => void
+  readonly takeProfile: (stored: Profile) => void
+  readonly chooseProvider: (provider: MailProvider) => void
+  readonly signIn: () => void
+  readonly connectRoute: () => void
+  readonly readHistory: (action: HistoryAction) => void
+  readonly deferHistory: (isDeferred: boolean) => void
+  readonly setAutonomy: (agentId: string, level: Autonomy) => void
+  readonly confirmAutonomy: () => void
+}
+
+export type HistoryAction = 'start' | 'cancel' | 'resume'
+
+const HISTORY_ACTIONS: Record<HistoryAction, () => Promise<BackfillState>> = {
+  start: () => window.tolvane.startBackfill(),
+  cancel: () => window.tolvane.cancelBackfill(),
+  resume: () => window.tolvane.resumeBackfill(),
+}
+
+/** All that Setup knows, and all that can be done in it. */
+export function useSetup(connection: ConnectionStatus | undefined, onRefresh: () => void): SetupState {
+  const [failure, setFailure] = useState<Failure | null>(null)
+  const { known, learn, readAgain } = useSetupReads((message) => setFailure({ at: 'reading', message }))
+  const [isBusy, setBusy] = useState(false)
+  const [isConnectingRoute, setConnectingRoute] = useState(false)
+  const [chosenProvider, chooseProvider] = useState<MailProvider>('microsoft')
+  const [deferral, keepDeferral] = useKeptText(HISTORY_DEFERRED_KEY)
+  const [review, keepReview] = useKeptText(AUTONOMY_REVIEW_KEY)
+
+  const { agents = [] } = known
+  const provider = connection?.provider ?? chosenProvider
+  const historyDeferred = deferral === 'true'
+  const autonomyReviewed = agents.length > 0 && review === autonomyFingerprint(agents)
+  const progress = setupProgress({ ...known, connection, provider, historyDeferred, autonomyReviewed })
+
+  const attempt = async (at: StepName, action: string, work: () => Promise<unknown>) => {
+    setFailure(null)
+    try {
+      await work()
+    } catch (error) {
+      setFailure({ at, message: setupFailure(action, error) })
+    }
+  }
+  /** One at a time. What it changes, the window around us has read as well. */
+  const act = async (at: StepName, work: () => Promise<unknown>) => {
+    setBusy(true)
+    await attempt(at, 'Could not complete that setup action', async () => {
+      await work()
+      onRefresh()
+    })
+    setBusy(false)
+  }
+
+  const actions: SetupActions = {
+    retry() {
+      setFailure(null)
+      readAgain()
+      onRefresh()
+    },
+    takeProfile: (profile) => learn({ profile }),
+    chooseProvider,
+    signIn() {
+      // Connecting sets the agents to work, so this doesn't rest on the button being away.
+      if (progress.profileComplete) act('mailbox', () => window.tolvane.connectMailbox(provider))
+      else setFailure({ at: 'mailbox', message: 'Complete and save the work profile before connecting a mailbox.' })
+    },
+    async connectRoute() {
+      setConnectingRoute(true)
+      await attempt('route', 'Could not connect Codex', async () =>
+        learn({ routes: await window.tolvane.connectAiProvider('codex-cli') }),
+      )
+      setConnectingRoute(false)
+    },
+    readHistory: (action) => act('history', async () => learn({ history: await HISTORY_ACTIONS[action]() })),
+    deferHistory: (isDeferred) => keepDeferral(isDeferred ? 'true' : null),
+    setAutonomy: (agentId, level) =>
+      attempt('autonomy', 'Could not save the autonomy setting', async () => {
+        learn({ agents: await window.tolvane.setAgentAutonomy(agentId, level) })
+        keepReview(null)
+      }),
+    confirmAutonomy: () => keepReview(autonomyFingerprint(agents)),
+  }
+  return {
+    known,
+    progress,
+    provider,
+    historyDeferred,
+    autonomyReviewed,
+    failure,
+    isBusy,
+    isConnectingRoute,
+    actions,
+  }
+}
