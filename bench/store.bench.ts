@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { setImmediate } from 'node:timers/promises'
 import { type Db, openStore } from '@tolvane/core/db/store.ts'
 import type { MessageInput } from '@tolvane/core/mail-source.ts'
 import { AccountRepo } from '@tolvane/core/repos/accounts.ts'
@@ -48,7 +49,7 @@ export default {
     const folder = mkdtempSync(path.join(tmpdir(), 'tolvane-bench-'))
     const db = openStore({ file: path.join(folder, 'store.db'), key: 'bench' })
     try {
-      return measureGrowing(db)
+      return await measureGrowing(db)
     } finally {
       db.close()
       rmSync(folder, { recursive: true })
@@ -57,7 +58,7 @@ export default {
 } satisfies Group
 
 /** One store that grows from size to size. */
-function measureGrowing(db: Db): Figure[] {
+async function measureGrowing(db: Db): Promise<Figure[]> {
   const accounts = new AccountRepo(db)
   const { id: accountId } = accounts.connect({ email: 'robin.falk@tolvane.example' })
   accounts.upsertFolders(accountId, [
@@ -65,20 +66,27 @@ function measureGrowing(db: Db): Figure[] {
     { id: 'sent', displayName: 'Sent', wellKnown: 'sentitems', watched: true },
   ])
   const mail = longMail(madeUpMail(Math.max(...SIZES), { accountId, newest: new Date() }))
+  const figures: Figure[] = []
   let stored = 0
-  return SIZES.flatMap((size) => {
-    const batches: number[] = []
+  for (const size of SIZES) {
+    const writing: number[] = []
+    const tidying: number[] = []
     for (; stored < size; stored += BATCH) {
       const batch = Array.from({ length: BATCH }, () => mail.next().value as MessageInput) // as many as were ordered
-      batches.push(milliseconds(() => new MailMirror(db).upsertMessages(batch)))
+      writing.push(milliseconds(() => new MailMirror(db).upsertMessages(batch)))
+      const writtenAt = performance.now()
+      await setImmediate()
+      tidying.push(performance.now() - writtenAt)
     }
     judge(db)
-    const figures = [
-      { name: `a batch of ${BATCH} stored`, value: median(batches.slice(-50)), unit: 'ms', limit: 50 },
+    const ofThisSize = [
+      { name: `a batch of ${BATCH} stored`, value: median(writing.slice(-50)), unit: 'ms', limit: 50 },
+      { name: 'the step after it', value: median(tidying.slice(-50)), unit: 'ms', limit: 50 },
       ...readFigures(db, accountId),
     ]
-    return figures.map((figure) => ({ ...figure, name: `${size.toLocaleString('en')}: ${figure.name}` }))
-  })
+    figures.push(...ofThisSize.map((figure) => ({ ...figure, name: `${size.toLocaleString('en')}: ${figure.name}` })))
+  }
+  return figures
 }
 
 /** Each message quotes those before it, up to 4 KB. */

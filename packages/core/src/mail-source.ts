@@ -1,4 +1,4 @@
-import type { RichMessageBody } from './rich-message-types.ts'
+import type { RichMessageBody } from './text/rich-message-types.ts'
 
 /**
  * The one way to the connected mailbox. A source turns the provider's records into ours and keeps nothing between

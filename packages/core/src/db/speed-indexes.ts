@@ -5,15 +5,39 @@ import type { Db } from './store.ts'
  * every store has it so after its next opening. Their names begin with `speed_`.
  */
 const SPEED_INDEXES = [
-  // The rows of `message` are wide. This holds what lists of conversations are grouped and sorted by.
+  // The rows of `message` are wide. This holds what lists of conversations are filtered, grouped and sorted by, and who
+  // wrote on a thread last.
   `CREATE INDEX speed_message_list
-    ON message (account_id, thread_id, received_at, is_read, has_attachments, from_name, from_address, subject, id)
+    ON message (thread_id, received_at, is_read, has_attachments, is_from_me, from_name, from_address, subject, id,
+                account_id, deleted_at)
     WHERE deleted_at IS NULL`,
 
-  // Who wrote on a thread, and when. Lists of threads, tasks and drafts ask it for each row.
-  `CREATE INDEX speed_message_senders
-    ON message (thread_id, received_at, is_from_me, from_name, from_address, deleted_at)
+  // The newest messages of all threads.
+  `CREATE INDEX speed_message_dates
+    ON message (received_at DESC, thread_id, id, is_read, has_attachments, account_id, deleted_at)
     WHERE deleted_at IS NULL`,
+
+  // What the user wrote, which is what the Learner reads.
+  `CREATE INDEX speed_sent_mail
+    ON message (received_at)
+    WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text IS NOT NULL`,
+
+  // After a full listing of a folder it is asked which of its messages are no longer there.
+  `CREATE INDEX speed_message_folder
+    ON message (folder_id, received_at, id, account_id, deleted_at)
+    WHERE deleted_at IS NULL`,
+
+  // The agents take up the threads of the last weeks, the newest first.
+  `CREATE INDEX speed_thread_activity
+    ON thread (last_message_at)`,
+
+  // Before each change of the mailbox it is asked whether there is a message without them.
+  `CREATE INDEX speed_lasting_identity
+    ON provider_message_identity (message_id)
+    WHERE is_current = 1 AND id_format = 'rest-immutable'`,
+  `CREATE INDEX speed_complete_locations
+    ON message_cache_state (message_id)
+    WHERE memberships_complete = 1`,
 
   // Triage, the Board and the agents' queues pick from the current classifications, whatever their number.
   `CREATE INDEX speed_classification_current

@@ -1,5 +1,5 @@
+import type { ComposeMode, OutgoingBody } from '../mail-source.ts'
 import { htmlToText } from './html-text.ts'
-import type { ComposeMode, OutgoingBody } from './mail-source.ts'
 import { forwardHeaderLines, type QuotedMessage, quoteHeader } from './quoted-message.ts'
 import { blockquote, richBodyToHtml } from './rich-body-html.ts'
 import { escapeHtml, normaliseNewlines, textToHtml } from './text-to-html.ts'

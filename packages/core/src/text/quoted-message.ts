@@ -1,4 +1,4 @@
-import type { MailAddress } from './mail-source.ts'
+import type { MailAddress } from '../mail-source.ts'
 import type { RichMessageBody } from './rich-message-types.ts'
 
 /** The message that a reply quotes or a forward carries. */

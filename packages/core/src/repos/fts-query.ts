@@ -1,0 +1,8 @@
+/**
+ * The words of a search as a full-text query: each may be the beginning of a word, and all must be there. Null when there
+ * is no word in it. Quoted, nothing that a user types is taken for the engine's own syntax.
+ */
+export function ftsQuery(search: string): string | null {
+  const words = search.match(/[\p{L}\p{N}_]+/gu)
+  return words ? words.map((word) => `"${word}"*`).join(' ') : null
+}

@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest'
+import { bodyStartTagEnd } from './html-body.ts'
+import { htmlToText } from './html-text.ts'
+import { buildOutgoingBody } from './outgoing-html.ts'
+import { richMessageBody, richMessageBodyFromJson } from './rich-message.ts'
+
+const LENGTH = 400_000
+const many = (piece: string) => piece.repeat(LENGTH / piece.length)
+const numbered = (piece: (index: number) => string) => Array.from({ length: LENGTH / 20 }, (_, i) => piece(i)).join('')
+
+/** Each took, or would take, minutes with patterns that search again from every opening, or with plain recursion. */
+const HOSTILE: Record<string, string> = {
+  'tags never ended': many('<p '),
+  'tags ended once': `${many('<a <b ')}>x</a>`,
+  'comments never ended': many('<!--'),
+  'links never closed': many('<a>'),
+  'scripts never closed': many('<script <style>'),
+  'closing tags never ended': many('</a '),
+  'hidden styles never closed': many('<p style="display:none'),
+  'one style with many declarations': `<p style="${many('display:none ')}><p>x`,
+  'elements inside one another': many('<div>x'),
+  'quotes inside one another': many('<blockquote>x'),
+  'tables inside one another': many('<table><tr><td>x'),
+  'lists beside empty ones': `${'<ul>'.repeat(400)}${many('<ul></ul>')}`,
+  'empty tables that are signatures': `${'<table><tbody class=signature><tr class=signature><td class=signature>'.repeat(400)}${many('<b> </b>')}`,
+  'marks that open again in every paragraph': numbered((index) => `<p><b id=${index}>x`),
+  'many attributes': `<p ${numbered((index) => `a${index} `)}>x`,
+  spaces: `x${many(' ')}x`,
+  'line breaks': `x${many('<br>')}x`,
+  'line feeds': `x${many('\n')}x`,
+  'preformatted spaces': `<pre>x${many('  \n ')}x`,
+  '"<"': many('<'),
+  '"&"': many('&'),
+}
+
+test.each(Object.entries(HOSTILE))('no mail holds the process up: %s', (_name, html) => {
+  const start = performance.now()
+  const text = htmlToText(html)
+  const rich = richMessageBody(html)
+  bodyStartTagEnd(html)
+  const stored = richMessageBodyFromJson(JSON.stringify(rich ?? null))
+  buildOutgoingBody({
+    bodyText: html,
+    signature: text,
+    mode: 'reply',
+    quote: { fromName: html, fromAddress: null, sentAt: '', subject: null, to: [], rich: stored, text: null },
+  })
+  expect(performance.now() - start).toBeLessThan(4000)
+  expect(stored).toEqual(rich ?? null)
+})
