@@ -23,7 +23,6 @@ import { Secrets } from './secrets.ts'
 import { ComposeSender } from './sending/compose-sender.ts'
 import { MailboxSession } from './session/mailbox-session.ts'
 import { TrayController, trayCounts } from './tray.ts'
-import { carryOverPreviousUserData } from './userdata.ts'
 
 /** What handlers and timers work with. All of it is there before the first window can ask. */
 export interface Services {
@@ -54,7 +53,6 @@ export interface Services {
 export function boot(outside: Outside): Services {
   const { desktop, clock } = outside
   const secrets = new Secrets(desktop)
-  carryOverPreviousUserData(desktop.path('userData'))
   allowPlainKey(desktop, secrets)
   const db = openMailStore(secrets.storeDbPath(), secrets.loadOrCreateStoreKey())
   const journal = openJournal(db)

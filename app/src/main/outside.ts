@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { findPackageJSON } from 'node:module'
 import path from 'node:path'
+import { type Clock, systemClock } from '@tolvane/core/clock.ts'
 import type { Desktop } from '@tolvane/desktop/desktop.ts'
 import { openDesktop } from '@tolvane/desktop/open-desktop.ts'
 import { APP_NAME } from '#shared/product.ts'
@@ -10,11 +11,15 @@ import { WINDOW_KINDS } from './window-kinds.ts'
 /** Everything that leaves this process or waits for a person. Tests start the same application with fakes of it. */
 export interface Outside {
   readonly desktop: Desktop
+  /** The way to the mailboxes and to their sign-in. */
+  readonly fetch: typeof globalThis.fetch
+  readonly clock: Clock
 }
 
-/** The machine that the application runs on. */
-export function openOutside(): Outside {
-  const built = path.join(import.meta.dirname, '..') // this module runs from the build, beside the other two outputs
+/**
+ * The machine that the application runs on. `built` holds the three outputs of the build; this module is in one of them.
+ */
+export function openOutside(built = path.join(import.meta.dirname, '..')): Outside {
   const manifestFile = findPackageJSON(import.meta.url) ?? built
   const desktop = openDesktop({
     name: APP_NAME,
@@ -24,5 +29,5 @@ export function openOutside(): Outside {
     pages: path.join(built, 'renderer'),
     bridgeScript: readFileSync(path.join(built, 'preload/index.js'), 'utf8'),
   })
-  return { desktop }
+  return { desktop, fetch: globalThis.fetch, clock: systemClock }
 }

@@ -1,8 +1,10 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { FakeDesktop } from '@tolvane/testkit/fake-desktop.ts'
+import { choose, FakeDesktop } from '@tolvane/testkit/fake-desktop.ts'
+import { fakeOutside } from '@tolvane/testkit/fake-outside.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { CHANNEL } from '#shared/channels.ts'
 import { openView } from './main-window.ts'
 import { startApp } from './start.ts'
 import { MAIN_WINDOW } from './window-kinds.ts'
@@ -25,7 +27,7 @@ afterEach(() => {
 })
 
 test('a second launch brings the main window forward, or opens one beside the other kinds', async () => {
-  await startApp({ desktop })
+  await startApp(fakeOutside(desktop))
   const [main] = desktop.windows.all()
   const popOut = desktop.windows.open(POP_OUT, {})
   desktop.lifecycle.launchAgain()
@@ -40,7 +42,7 @@ test('a second launch brings the main window forward, or opens one beside the ot
 test('a second launch during the start opens no second window', async () => {
   const keyring = Promise.withResolvers<null>()
   desktop.secrets.open = () => keyring.promise
-  const started = startApp({ desktop })
+  const started = startApp(fakeOutside(desktop))
   await vi.waitFor(() => expect(desktop.windows.prepared).toEqual([MAIN_WINDOW]))
   desktop.lifecycle.launchAgain()
   expect(desktop.windows.all()).toEqual([])
@@ -51,7 +53,7 @@ test('a second launch during the start opens no second window', async () => {
 
 test('the second process ends and opens nothing', async () => {
   desktop.lifecycle.isFirstInstance = false
-  await startApp({ desktop })
+  await startApp(fakeOutside(desktop))
   expect(desktop.lifecycle.exitCode).toBe(0)
   expect(desktop.windows.prepared).toEqual([])
   expect(desktop.windows.all()).toEqual([])
@@ -60,7 +62,7 @@ test('the second process ends and opens nothing', async () => {
 test('a refused quit leaves everything open, and the next one ends it', async () => {
   let mayQuit = false
   desktop.lifecycle.onQuitRequested(() => mayQuit)
-  await startApp({ desktop })
+  await startApp(fakeOutside(desktop))
   desktop.lifecycle.quit()
   expect(desktop.lifecycle.exitCode).toBeNull()
   expect(desktop.windows.all()).toHaveLength(1)
@@ -71,20 +73,38 @@ test('a refused quit leaves everything open, and the next one ends it', async ()
   expect(desktop.windows.all()).toEqual([])
 })
 
-test('closing the last window ends the application', async () => {
-  await startApp({ desktop })
-  const popOut = desktop.windows.open(POP_OUT, {})
+test('without a window the application goes on, until the tray ends it', async () => {
+  await startApp(fakeOutside(desktop))
+  await vi.waitFor(() => expect(desktop.tray?.menu).not.toHaveLength(0))
   await desktop.windows.all()[0]?.close()
   expect(desktop.lifecycle.exitCode).toBeNull()
-  await popOut.close()
+  desktop.tray?.click()
+  expect(desktop.windows.all()).toHaveLength(1)
+
+  choose(desktop.tray?.menu ?? [], 'Quit TolvaneMail')
+  await vi.waitFor(() => expect(desktop.tray).toBeNull())
   expect(desktop.lifecycle.exitCode).toBe(0)
+  expect(desktop.windows.all()).toEqual([])
+})
+
+test('a key of the menu reaches the window in front, and no other', async () => {
+  await startApp(fakeOutside(desktop))
+  const [main] = desktop.windows.all()
+  const popOut = desktop.windows.open(POP_OUT, {})
+  const items = desktop.menu.flatMap((group) => group.items)
+  choose(items, 'Reply')
+  expect(popOut.pushes).toEqual([{ channel: CHANNEL.appCommand, payload: 'reply' }])
+  desktop.windows.blur()
+  choose(items, 'Reply')
+  expect(popOut.pushes).toHaveLength(1)
+  expect(main?.pushes).toEqual([])
 })
 
 test('a start that fails tells why and ends with 1, before any window', async () => {
   const file = path.join(folder, 'file')
   writeFileSync(file, '')
   vi.stubEnv('TOLVANE_TEST_USER_DATA', path.join(file, 'profile'))
-  await startApp({ desktop })
+  await startApp(fakeOutside(desktop))
   expect(desktop.lifecycle.errors).toEqual([
     { title: 'TolvaneMail cannot start', text: expect.stringContaining('not a directory') },
   ])
@@ -94,10 +114,19 @@ test('a start that fails tells why and ends with 1, before any window', async ()
 
 test('a hidden launch opens no window until somebody asks for a view', async () => {
   desktop.commandLine = ['--hidden']
-  await startApp({ desktop })
+  await startApp(fakeOutside(desktop))
   expect(desktop.windows.all()).toEqual([])
   await openView(desktop, 'triage')
   expect(desktop.windows.all().map(({ hash }) => hash)).toEqual(['triage'])
   await openView(desktop, 'brief')
   expect(desktop.windows.all().map(({ hash }) => hash)).toEqual(['brief'])
+})
+
+test('the settings of the former product hold from the first start on', async () => {
+  desktop.isPackaged = true
+  vi.stubEnv('TOLVANE_MS_TENANT_ID', undefined)
+  mkdirSync(path.join(folder, 'Harlune'))
+  writeFileSync(path.join(folder, 'Harlune', '.env'), 'TOLVANE_MS_TENANT_ID=former.example')
+  await startApp(fakeOutside(desktop))
+  expect(process.env.TOLVANE_MS_TENANT_ID).toBe('former.example')
 })

@@ -35,7 +35,7 @@ export function startOfDay(day: string): Date {
  */
 export function dueDay(due: string): string | null {
   if (/^\d{4}-\d\d-\d\d$/.test(due)) return due
-  if (!/^\d{4}-\d\d-\d\d[T ]\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)?$/i.test(due)) return null
+  if (!/^\d{4}-\d\d-\d\d[T ]\d\d:\d\d(:\d\d(\.\d+)?)?([Zz]|[+-]\d\d:\d\d)?$/.test(due)) return null
   const instant = new Date(due)
   return Number.isNaN(instant.getTime()) ? null : localDay(instant)
 }

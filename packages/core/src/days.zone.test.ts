@@ -26,6 +26,7 @@ describe.each([
       ['2026', null],
       ['now', null],
       ['next week!', null],
+      ['2026-07-01t15:30:00z', null],
       ['2026-07-01 or so', null],
       ['', null],
     ]

@@ -13,7 +13,7 @@ export interface ProviderOptions {
 export interface ProviderRequest {
   readonly method: string
   readonly url: string
-  /** Sent as JSON. */
+  /** Sent as JSON. A `Blob` is JSON already. */
   readonly body?: unknown
   readonly headers?: Readonly<Record<string, string>>
 }
@@ -69,7 +69,7 @@ export class ProviderRequests {
           ...(body === undefined ? {} : { 'Content-Type': 'application/json' }),
           ...request.headers,
         },
-        body: body === undefined ? undefined : JSON.stringify(body),
+        body: body === undefined || body instanceof Blob ? body : JSON.stringify(body),
         redirect: 'manual', // following one could repeat a write
       })
       if (response.ok) return answerOf(response)

@@ -204,6 +204,15 @@ test('a mailbox is never served with the tokens of another', async () => {
   expect(await auth.connectedEmail()).toBe('ben@example.com')
 })
 
+test('Google is asked whose an older grant is that does not say it', async () => {
+  const { gmail, auth, config, store } = await signInDesk()
+  await auth.signIn()
+  store.text = JSON.stringify({ ...JSON.parse(store.text ?? ''), email: undefined })
+  const later = new GmailAuth(config)
+  await expect(later.accessToken('ben@example.com')).rejects.toThrow(NotSignedInError)
+  expect(gmail.identity.mailboxOf(await later.accessToken('ana@example.com'))).toBe(gmail.mailbox)
+})
+
 test('being offline can be told from a grant that is gone, and no error carries a secret', async () => {
   const { gmail, auth, store } = await signInDesk()
   gmail.identity.tokenSeconds = 60

@@ -26,6 +26,8 @@ interface GoogleTokenRecord extends GoogleTokens {
 interface Grant {
   record?: GoogleTokenRecord
   renewal?: Promise<string>
+  /** The mailbox that it is for. */
+  email?: string
 }
 
 const EXPIRY_MARGIN_MS = 60_000
@@ -69,7 +71,10 @@ export class GmailAuth {
   async accessToken(mailbox?: string): Promise<string> {
     const grant = this.#grant
     const token = stillUsable(grant.record) ?? (await this.#renewed(grant))
-    if (mailbox && grant.record?.email?.toLowerCase() !== mailbox.toLowerCase()) throw new NotSignedInError('google')
+    if (!mailbox) return token
+    // An older grant may not say whose it is: a sign-in to another mailbox may have left it when it failed.
+    grant.email ??= grant.record?.email ?? (await this.#profileEmail(token))
+    if (grant.email.toLowerCase() !== mailbox.toLowerCase()) throw new NotSignedInError('google')
     return token
   }
 

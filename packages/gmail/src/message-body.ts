@@ -1,4 +1,4 @@
-import { htmlToText, looksFlattened } from '@tolvane/core/html-text.ts'
+import { htmlToText, looksFlattened } from '@tolvane/core/text/html-text.ts'
 import type { GmailPart } from './gmail-records.ts'
 
 /** The text to read. The sender's own plain text wins, as long as it has a layout. */

@@ -1,7 +1,8 @@
 import { setImmediate } from 'node:timers/promises'
 import { mapBounded } from '@tolvane/core/bounded.ts'
-import { htmlToText } from '@tolvane/core/html-text.ts'
+import { FileRequests, isUnanswered } from '@tolvane/core/file-requests.ts'
 import type { MessageAttachment, MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
+import { htmlToText } from '@tolvane/core/text/html-text.ts'
 import {
   type InlineImage,
   normaliseContentId,
@@ -9,7 +10,7 @@ import {
   resolveRichMessageImages,
   richMessageBody,
   richMessageContentIds,
-} from '@tolvane/core/rich-message.ts'
+} from '@tolvane/core/text/rich-message.ts'
 import { addressesIn } from './address-header.ts'
 import { attachmentParts, attachmentText, inlineImageParts } from './attachments/gmail-attachments.ts'
 import { type GmailClient, messagePath } from './gmail-client.ts'
@@ -22,6 +23,7 @@ const MAX_IMAGE_BYTES = 2 * 1024 * 1024
 /** Turns Gmail's messages into ours, and fetches the images and files that belong to them. */
 export class MessageReader {
   readonly #client: GmailClient
+  readonly #fileRequests = new FileRequests()
 
   constructor(client: GmailClient) {
     this.#client = client
@@ -55,7 +57,10 @@ export class MessageReader {
     const images: InlineImage[] = []
     for (const { part, contentId, mimeType } of shownIds.length > 0 ? inlineImageParts(root) : []) {
       if (!shownIds.includes(normaliseContentId(contentId)) || (part.body?.size ?? 0) > MAX_IMAGE_BYTES) continue
-      const data = await this.#attachmentData(messageId, part).catch(() => null) // the text is worth more than its image
+      const data = await this.#attachmentData(messageId, part).catch((error: unknown) => {
+        if (isUnanswered(error)) throw error
+        return null // the text is worth more than its image
+      })
       if (data) images.push({ contentId, mimeType, data })
     }
     return images
@@ -66,7 +71,8 @@ export class MessageReader {
     if (body?.data !== undefined) return decode(body.data)
     if (!body?.attachmentId) return null
     try {
-      return await attachmentContent(this.#client, messageId, body.attachmentId)
+      const content = attachmentContent(this.#client, messageId, body.attachmentId)
+      return await this.#fileRequests.answer(messageId, content)
     } catch (error) {
       if (error instanceof GmailError && error.status === 404) return null
       throw error

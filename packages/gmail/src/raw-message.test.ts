@@ -69,13 +69,13 @@ test.each([
   ['text and HTML', { body }, [...HEADERS, ...ALTERNATIVES, '']],
   ['plain text and files', { attachments }, [...HEADERS, ...MIXED, ...PLAIN_TEXT, ...FILES]],
   ['text, HTML and files', { body, attachments }, [...HEADERS, ...MIXED, ...ALTERNATIVES, ...FILES]],
-])('a mail of %s, byte for byte', (_, content, lines) => {
-  expect(buildRawMessage({ ...message, ...content })).toBe(lines.join('\r\n'))
+])('a mail of %s, byte for byte', async (_, content, lines) => {
+  expect(await buildRawMessage({ ...message, ...content })).toBe(lines.join('\r\n'))
 })
 
-test('an answer names the mail it answers, and every recipient stands in its list', () => {
+test('an answer names the mail it answers, and every recipient stands in its list', async () => {
   const answer = { cc: [{ address: 'c@x.example' }], bcc: [{ address: 'd@x.example' }], inReplyTo: '<1@x.example>' }
-  const mail = buildRawMessage({ ...message, ...answer, subject: 'Re: Angebot — neu', to: [], attemptId: undefined })
+  const mail = await buildRawMessage({ ...message, ...answer, subject: 'Re: Angebot — neu', to: [], attemptId: undefined })
   expect(mail.split('\r\n').slice(0, 6)).toEqual([
     'Cc: c@x.example',
     'Bcc: d@x.example',
@@ -105,6 +105,6 @@ test.each([
   [newline, 'subject contains a newline.'],
   [{ ...newline, subject: '' }, 'attempt id contains a newline.'],
   [{ ...newline, subject: '', attemptId: undefined }, 'In-Reply-To contains a newline.'],
-])('%o is refused', (fields, reason) => {
-  expect(() => buildRawMessage({ ...message, ...fields })).toThrow(reason)
+])('%o is refused', async (fields, reason) => {
+  await expect(buildRawMessage({ ...message, ...fields })).rejects.toThrow(reason)
 })

@@ -1,3 +1,5 @@
+import { setImmediate } from 'node:timers/promises'
+import { mapBounded } from '@tolvane/core/bounded.ts'
 import {
   type MailAddress,
   type OutgoingAttachment,
@@ -11,6 +13,9 @@ import { assertHeaderSafe, encodeHeaderWord, formatAddress, quoted, withoutNewli
 const MESSAGE_ID_DOMAIN = 'tolvanemail.invalid'
 const UNNAMED_ATTACHMENT = 'attachment'
 const CRLF = '\r\n'
+const LINE_LENGTH = 76
+/** What goes into so many lines that others wait a few milliseconds for them. */
+const SLICE_BYTES = (LINE_LENGTH / 4) * 3 * 10_000
 
 /** The mail of one attempt to send carries this id, without the angle brackets. */
 export function attemptMessageId(attemptId: string): string {
@@ -18,7 +23,7 @@ export function attemptMessageId(attemptId: string): string {
 }
 
 /** The whole mail as it goes out. Gmail takes it as it is, and adds only the sender and the date. */
-export function buildRawMessage(message: OutgoingMessage): string {
+export async function buildRawMessage(message: OutgoingMessage): Promise<string> {
   const headers = messageHeaders(message)
   const { attachments = [], attemptId, subject, body } = message
   const seed = Buffer.from(attemptId || subject)
@@ -27,8 +32,9 @@ export function buildRawMessage(message: OutgoingMessage): string {
   const text = textPart(message, `tolvane-alt_${seed}`)
   if (attachments.length === 0) return [...headers, text].join(CRLF) + (body ? CRLF : '')
 
+  const files = await mapBounded(attachments, 1, attachmentPart)
   const boundary = `tolvane_${seed}`
-  const parts = [text, ...attachments.map(attachmentPart)].map((part) => `--${boundary}${CRLF}${part}`)
+  const parts = [text, ...files].map((part) => `--${boundary}${CRLF}${part}`)
   const content = [multipartContentType('multipart/mixed', boundary), '', ...parts, `--${boundary}--`, '']
   return [...headers, ...content].join(CRLF)
 }
@@ -77,15 +83,25 @@ function alternativeParts({ text, html }: OutgoingBody, boundary: string): strin
   return [...part('text/plain', text), ...part('text/html', html), `--${boundary}--`].join(CRLF)
 }
 
-function attachmentPart({ filename, mimeType, content }: OutgoingAttachment): string {
+async function attachmentPart({ filename, mimeType, content }: OutgoingAttachment): Promise<string> {
   const name = quoted(encodeHeaderWord(withoutNewlines(filename) || UNNAMED_ATTACHMENT))
   return [
     `Content-Type: ${sentContentType(mimeType)}; name=${name}`,
     `Content-Disposition: attachment; filename=${name}`,
     'Content-Transfer-Encoding: base64',
     '',
-    base64Lines(content),
+    await fileLines(content),
   ].join(CRLF)
+}
+
+/** Lets others have their turn: a large file written in one go would hold up everything else. */
+async function fileLines(content: Uint8Array): Promise<string> {
+  let lines = ''
+  for (let start = 0; start < content.length; start += SLICE_BYTES) {
+    await setImmediate()
+    lines += (lines && CRLF) + base64Lines(content.subarray(start, start + SLICE_BYTES))
+  }
+  return lines
 }
 
 /** On two lines, since the boundary would make one too long. */
@@ -96,6 +112,6 @@ function multipartContentType(type: string, boundary: string): string {
 function base64Lines(content: string | Uint8Array): string {
   const base64 = Buffer.from(content as string).toString('base64')
   const lines: string[] = []
-  for (let start = 0; start < base64.length; start += 76) lines.push(base64.slice(start, start + 76))
+  for (let start = 0; start < base64.length; start += LINE_LENGTH) lines.push(base64.slice(start, start + LINE_LENGTH))
   return lines.join(CRLF)
 }

@@ -17,7 +17,7 @@ const message: OutgoingMessage = {
 test('a reply leaves whole and joins its conversation', async () => {
   const { mailbox, source } = await connectedSource()
   mailbox.add({ conversationId: 'c1' })
-  const content = Buffer.from(Array.from({ length: 1000 }, (_, index) => index % 256))
+  const content = Buffer.alloc(2_000_000, Buffer.from(Array.from({ length: 251 }, (_, index) => index)))
   const attachments = [{ filename: 'Übersicht.pdf', mimeType: 'application/pdf', content }]
   const result = await source.send({ ...message, attachments, threadId: 'c1', inReplyTo: '<1@elsewhere.example>' })
 

@@ -1,23 +1,36 @@
+import { setImmediate } from 'node:timers/promises'
 import { notSentFrom } from '@tolvane/core/mail-errors.ts'
 import type { OutgoingMessage, ProviderSendResult } from '@tolvane/core/mail-source.ts'
 import type { GmailClient } from './gmail-client.ts'
 import type { GmailMessage } from './gmail-records.ts'
-import { attemptMessageId, buildRawMessage, encodeRaw } from './raw-message.ts'
+import { attemptMessageId, buildRawMessage } from './raw-message.ts'
+
+/** A multiple of three, so that the slices of base64url fit together. */
+const SLICE_BYTES = 3 * 256 * 1024
 
 /** Hands the whole mail over in one request. After it nobody knows what happened, so it is made once. */
 export async function send(client: GmailClient, message: OutgoingMessage): Promise<ProviderSendResult> {
-  const raw = rawMessage(message)
-  const sent = await client.postSend<GmailMessage>('/messages/send', { raw, threadId: message.threadId })
+  const request = await sendRequest(message).catch((error: unknown) => {
+    throw notSentFrom(error)
+  })
+  const sent = await client.postSend<GmailMessage>('/messages/send', request)
   if (!sent) throw new Error('Gmail did not answer with the sent message.')
   return { status: 'sent', remoteMessageId: sent.id }
 }
 
-function rawMessage(message: OutgoingMessage): string {
-  try {
-    return encodeRaw(buildRawMessage(message))
-  } catch (error) {
-    throw notSentFrom(error)
+/**
+ * The request's JSON with the mail in base64url. It is written in slices, between which others have their turn: a mail
+ * with large files would hold them up for long.
+ */
+async function sendRequest(message: OutgoingMessage): Promise<Blob> {
+  const mail = Buffer.from(await buildRawMessage(message))
+  const raw: Uint8Array<ArrayBuffer>[] = []
+  for (let start = 0; start < mail.length; start += SLICE_BYTES) {
+    await setImmediate()
+    raw.push(Buffer.from(mail.toString('base64url', start, start + SLICE_BYTES)))
   }
+  const opening = JSON.stringify({ threadId: message.threadId, raw: '' }).slice(0, -'"}'.length)
+  return new Blob([opening, ...raw, '"}'])
 }
 
 /** Looks in Sent for the mail of one attempt to send. */

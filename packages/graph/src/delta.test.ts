@@ -69,11 +69,23 @@ test('an expired cursor lists the folder again and finds what left meanwhile', a
   expect((await mirror.sync(inbox))[0].wasFullResync).toBe(false)
 })
 
-test('another refusal is no reason to list everything again', async () => {
+test('a folder that was deleted at the provider keeps no other waiting', async () => {
+  const { mailbox, mirror, inbox } = await syncedMailbox(1)
+  const { id } = mailbox.addFolder('Project')
+  await mirror.sync(id, inbox)
+  mailbox.folders.delete(id)
+  mailbox.add({ subject: 'New' })
+  expect(await mirror.sync(id, inbox)).toMatchObject([{ scope: inbox, upserts: [{ subject: 'New' }] }])
+})
+
+test.each([
+  { status: 410, code: 'ErrorMailboxMoved' },
+  { status: 404, code: 'MailboxNotEnabledForRESTAPI' },
+])('%o is no reason to list everything again, or to pass the folder over', async (refusal) => {
   const { graph, mirror, inbox } = await syncedMailbox(1)
   await mirror.sync(inbox)
-  graph.fault = () => ({ status: 410, code: 'ErrorMailboxMoved' })
-  await expect(mirror.sync(inbox)).rejects.toMatchObject({ status: 410, code: 'ErrorMailboxMoved' })
+  graph.fault = () => refusal
+  await expect(mirror.sync(inbox)).rejects.toMatchObject(refusal)
 })
 
 test.each<Fault>(['no answer', 'answer lost', { status: 400 }, { status: 503 }])(

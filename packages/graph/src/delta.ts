@@ -54,27 +54,40 @@ export async function* deltaPages(
   }
 }
 
-/** One folder after the other. */
+/** One folder after the other. One that the user has deleted at the provider doesn't keep the others waiting. */
 export async function* changes(
   client: GraphClient,
   reader: MessageReader,
   scopes: readonly SyncScope[],
   context: SyncContext,
 ): AsyncGenerator<SyncPage> {
-  for (const { scope, label, cursor } of scopes) {
-    const listed: string[] = []
-    for await (const page of deltaPages(client, { folderId: scope, deltaLink: cursor })) {
-      const messages = page.entries.filter((entry) => !isRemoved(entry))
-      if (page.wasFullResync) listed.push(...messages.map(({ id }) => id))
-      yield {
-        scope,
-        label,
-        upserts: await mapBounded(messages, 3, (message) => reader.messageInput(message, context)),
-        removed: page.entries.filter(isRemoved).map(({ id }) => ({ id, folderId: scope })),
-        cursor: page.deltaLink,
-        wasFullResync: page.wasFullResync,
-        snapshot: page.deltaLink && page.wasFullResync ? [{ folderId: scope, ids: listed, capped: false }] : undefined,
-      }
+  for (const scope of scopes) {
+    try {
+      yield* folderChanges(client, reader, scope, context)
+    } catch (error) {
+      if (!isFolderGone(error)) throw error
+    }
+  }
+}
+
+async function* folderChanges(
+  client: GraphClient,
+  reader: MessageReader,
+  { scope, label, cursor }: SyncScope,
+  context: SyncContext,
+): AsyncGenerator<SyncPage> {
+  const listed: string[] = []
+  for await (const page of deltaPages(client, { folderId: scope, deltaLink: cursor })) {
+    const messages = page.entries.filter((entry) => !isRemoved(entry))
+    if (page.wasFullResync) listed.push(...messages.map(({ id }) => id))
+    yield {
+      scope,
+      label,
+      upserts: await mapBounded(messages, 3, (message) => reader.messageInput(message, context)),
+      removed: page.entries.filter(isRemoved).map(({ id }) => ({ id, folderId: scope })),
+      cursor: page.deltaLink,
+      wasFullResync: page.wasFullResync,
+      snapshot: page.deltaLink && page.wasFullResync ? [{ folderId: scope, ids: listed, capped: false }] : undefined,
     }
   }
 }
@@ -87,6 +100,11 @@ function initialDeltaUrl(folderId: string): string {
 /** Graph no longer knows the link, so the folder has to be listed again. */
 function isResyncRequired(error: unknown): boolean {
   return error instanceof GraphError && error.status === 410 && /resync|syncstate/i.test(error.code ?? '')
+}
+
+/** Graph answers 404 also when it has no mailbox for the user, which must not pass for a mailbox without news. */
+function isFolderGone(error: unknown): boolean {
+  return error instanceof GraphError && error.status === 404 && error.code === 'ErrorItemNotFound'
 }
 
 /** Deleted, or moved elsewhere. */

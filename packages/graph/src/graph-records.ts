@@ -52,6 +52,6 @@ export interface GraphPage<Item> {
 }
 
 /** The bytes, or null when Graph sent none. An empty file has some: none of them, but sent. */
-export function contentOf(attachment: GraphAttachment | undefined): Uint8Array | null {
+export function contentOf(attachment: GraphAttachment | null | undefined): Uint8Array | null {
   return typeof attachment?.contentBytes === 'string' ? Buffer.from(attachment.contentBytes, 'base64') : null
 }

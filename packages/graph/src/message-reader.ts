@@ -1,14 +1,15 @@
 import { setImmediate } from 'node:timers/promises'
 import type { AttachmentContext, AttachmentInput } from '@tolvane/core/attachment-input.ts'
-import { htmlToText } from '@tolvane/core/html-text.ts'
+import { FileRequests, isUnanswered } from '@tolvane/core/file-requests.ts'
 import type { MailAddress, MessageAttachment, MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
+import { htmlToText } from '@tolvane/core/text/html-text.ts'
 import {
   type InlineImage,
   normaliseContentId,
   resolveRichMessageImages,
   richMessageBody,
   richMessageContentIds,
-} from '@tolvane/core/rich-message.ts'
+} from '@tolvane/core/text/rich-message.ts'
 import type { GraphClient } from './graph-client.ts'
 import { contentOf, type GraphAttachment, type GraphMessage, type GraphRecipient } from './graph-records.ts'
 import { messagePath, wholeList } from './graph-requests.ts'
@@ -39,6 +40,7 @@ const MAX_IMAGE_BYTES = 2 * 1024 * 1024
 /** Turns Graph's messages into ours, and fetches the images and files that belong to them. */
 export class MessageReader {
   readonly #client: GraphClient
+  readonly #fileRequests = new FileRequests()
   readonly #attachmentContext?: AttachmentContext
 
   constructor(client: GraphClient, attachmentContext?: AttachmentContext) {
@@ -53,22 +55,24 @@ export class MessageReader {
     if (imageIds.length === 0 && !plain.hasAttachments) return plain
     try {
       return { ...plain, ...(await this.#files(plain, imageIds)) }
-    } catch {
+    } catch (error) {
+      if (isUnanswered(error)) throw error
       return plain // a mail must not be lost because of its files
     }
   }
 
   async #files({ id, bodyRich }: MessageInput, imageIds: string[]): Promise<Partial<MessageInput>> {
-    const path = `${messagePath(id)}/attachments`
     const select = 'id,name,contentType,size,isInline,contentId'
-    const listed = await wholeList<GraphAttachment>(this.#client, `${path}?$select=${select}`)
+    const list = wholeList<GraphAttachment>(this.#client, `${messagePath(id)}/attachments?$select=${select}`)
+    const listed = await this.#fileRequests.answer(id, list)
+    if (!listed) return {}
     const images: InlineImage[] = []
     for (const attachment of listed.filter((each) => isShown(each, imageIds))) {
-      const image = await this.#image(path, attachment.id)
+      const image = await this.#image(id, attachment.id)
       if (image) images.push(image)
     }
     const files = listed.filter((attachment) => !attachment.isInline)
-    const attachmentText = await this.#attachmentContext?.(files.map((file) => this.#attachmentInput(path, file)))
+    const attachmentText = await this.#attachmentContext?.(files.map((file) => this.#attachmentInput(id, file)))
     return {
       bodyRich: resolveRichMessageImages(bodyRich, images),
       attachmentText: attachmentText ?? undefined,
@@ -76,23 +80,29 @@ export class MessageReader {
     }
   }
 
-  async #image(path: string, id: string): Promise<InlineImage | null> {
-    const select = 'id,contentType,size,isInline,contentId,contentBytes'
-    const image = await this.#client.get<GraphAttachment>(`${path}/${encodeURIComponent(id)}?$select=${select}`)
+  async #image(messageId: string, id: string): Promise<InlineImage | null> {
+    const image = await this.#attachment(messageId, id, 'id,contentType,size,isInline,contentId,contentBytes')
     const data = contentOf(image)
     return image?.contentId && image.contentType && data
       ? { contentId: image.contentId, mimeType: image.contentType, data }
       : null
   }
 
-  #attachmentInput(path: string, { id, name, contentType, size }: GraphAttachment): AttachmentInput {
-    const file = `${path}/${encodeURIComponent(id)}?$select=id,contentType,size,isInline,name,contentBytes`
+  #attachmentInput(messageId: string, { id, name, contentType, size }: GraphAttachment): AttachmentInput {
     return {
       filename: name || 'attachment',
       mimeType: contentType ?? undefined,
       size: size ?? undefined,
-      load: async () => contentOf(await this.#client.get<GraphAttachment>(file)),
+      load: async () => {
+        const file = await this.#attachment(messageId, id, 'id,contentType,size,isInline,name,contentBytes')
+        return contentOf(file)
+      },
     }
+  }
+
+  #attachment(messageId: string, id: string, select: string): Promise<GraphAttachment | null | undefined> {
+    const path = `${messagePath(messageId)}/attachments/${encodeURIComponent(id)}?$select=${select}`
+    return this.#fileRequests.answer(messageId, this.#client.get<GraphAttachment>(path))
   }
 }
 

@@ -19,6 +19,7 @@ export class AppMachine {
   readonly #service: FakeGraph | FakeGmail
   readonly #folder = mkdtempSync(path.join(tmpdir(), 'tolvane-machine-'))
   readonly #key = randomBytes(32).toString('hex')
+  readonly #launched: AppProcess[] = []
 
   constructor(service: FakeGraph | FakeGmail) {
     this.#service = service
@@ -40,7 +41,9 @@ export class AppMachine {
       },
       silent: true,
     })
-    return new AppProcess(child, (url) => this.#service.openBrowser(url))
+    const app = new AppProcess(child, (url) => this.#service.openBrowser(url))
+    this.#launched.push(app)
+    return app
   }
 
   /** The process that draws the windows, or null. */
@@ -48,8 +51,9 @@ export class AppMachine {
     return engineProcess(path.join(this.#folder, 'profile/session'))
   }
 
-  /** Call it when no process of it runs any more. */
+  /** Ends what still runs on it, as after a test that failed. */
   async remove(): Promise<void> {
+    for (const app of this.#launched) await app.kill()
     const engine = this.engine()
     if (engine) await processEnded(engine)
     rmSync(this.#folder, { recursive: true, maxRetries: 5, retryDelay: 100 })
@@ -59,14 +63,18 @@ export class AppMachine {
 export class AppProcess {
   /** What it has written to the console. */
   output = ''
+  /** Its exit code and signal. */
+  readonly ended: Promise<unknown>
   readonly #child: ChildProcess
-  readonly #ended: Promise<unknown>
   readonly #questions: PromiseWithResolvers<unknown>[] = []
 
   constructor(child: ChildProcess, openBrowser: (url: string) => Promise<void>) {
     this.#child = child
-    this.#ended = once(child, 'exit')
+    this.ended = once(child, 'exit')
     for (const stream of [child.stdout, child.stderr]) stream?.on('data', (text) => (this.output += text))
+    this.ended.then(() => {
+      for (const question of this.#questions) question.reject(new Error(`The application has ended:\n${this.output}`))
+    })
     child.on('message', (message: FromApp) => {
       if (message.kind === 'browse') void openBrowser(message.url)
       else if (message.error !== undefined) this.#questions[message.id]?.reject(new Error(message.error))
@@ -85,16 +93,11 @@ export class AppProcess {
   /** As the system ends a process at the end of a session. */
   quit(): Promise<unknown> {
     this.#child.kill()
-    return this.#ended
+    return this.ended
   }
 
   kill(): Promise<unknown> {
     this.#child.kill('SIGKILL')
-    return this.#ended
-  }
-
-  /** Its exit code and signal, once it has ended. */
-  get ended(): Promise<unknown> {
-    return this.#ended
+    return this.ended
   }
 }

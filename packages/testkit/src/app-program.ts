@@ -34,23 +34,22 @@ const desktop = {
   openLink: async (url: string) => tell({ kind: 'browse', url }),
 }
 
-process.on('message', async ({ id, expression }: PageQuestion) => {
-  const answer = await desktop.windows
-    .all()[0]
-    ?.page.evaluate(expression)
-    .then(
-      (value) => ({ value }),
-      (error: Error) => ({ error: error.message }),
-    )
-  tell({ kind: 'answer', id, ...(answer ?? { error: 'No window is open.' }) })
-})
-process.channel?.unref() // the application has to stay alive by itself
-
-await startApp({
+const started = startApp({
   desktop,
   fetch: fetchThrough(port),
   clock: { ...systemClock, after: (delayMs, action) => systemClock.after(delayMs / speed, action) },
 })
+
+process.on('message', async ({ id, expression }: PageQuestion) => {
+  await started
+  const [window] = desktop.windows.all()
+  const answer = await window?.page.evaluate(expression).then(
+    (value) => ({ value }),
+    (error: Error) => ({ error: error.message }),
+  )
+  tell({ kind: 'answer', id, ...(answer ?? { error: 'No window is open.' }) })
+})
+process.channel?.unref() // the application has to stay alive by itself
 
 function tell(message: FromApp): void {
   process.send?.(message)

@@ -1,15 +1,16 @@
+import { randomInt } from 'node:crypto'
 import { once } from 'node:events'
-import { type AddressInfo, createServer } from 'node:net'
+import { createServer } from 'node:net'
+import { loopbackPortFree } from '@tolvane/core/loopback-port.ts'
 import { onTestFinished } from 'vitest'
 
-/** A port that was free a moment ago, for what can't listen on any port the system gives. */
+/**
+ * For what has to name its port before it listens. The system gives out ports from 32768 on, also to whoever connects, so
+ * one from there could be taken by the time it is needed.
+ */
 export async function freePort(): Promise<number> {
-  const server = createServer().listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const { port } = server.address() as AddressInfo
-  server.close()
-  await once(server, 'close')
-  return port
+  const port = randomInt(20_000, 32_000)
+  return (await loopbackPortFree(port)) ? port : freePort()
 }
 
 /** Takes a port until the test ends. */

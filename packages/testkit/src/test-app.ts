@@ -1,6 +1,7 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import type { Outside } from '@tolvane/app/main/outside.ts'
 import { startApp } from '@tolvane/app/main/start.ts'
 import { WINDOW_KINDS } from '@tolvane/app/main/window-kinds.ts'
 import { findBrowser } from '@tolvane/desktop/browser.ts'
@@ -15,10 +16,15 @@ import { fakeOutside } from './fake-outside.ts'
 /** The application itself in this process, with real windows, drawn off screen, and with fakes of all that is outside. */
 export class TestApp {
   readonly folder = mkdtempSync(path.join(tmpdir(), 'tolvane-app-'))
-  readonly desktop = new TestDesktop(this.folder, inject('built'))
+  readonly desktop: TestDesktop
 
-  async start(): Promise<void> {
-    await startApp(fakeOutside(this.desktop))
+  /** Only a test finds the built application by itself. */
+  constructor(built = inject('built')) {
+    this.desktop = new TestDesktop(this.folder, built)
+  }
+
+  async start(surroundings: Partial<Outside> = {}): Promise<void> {
+    await startApp({ ...fakeOutside(this.desktop), ...surroundings })
   }
 
   /** What the main window shows, for Playwright to look at and to use as a person would. */

@@ -2,20 +2,21 @@ import type { ActionRow } from '@tolvane/core/journal.ts'
 import type { Verdict } from '@tolvane/core/repos/triage.ts'
 import type { Services } from '../boot.ts'
 
-/** The user judges what an agent did. A note on what was wrong becomes a rule that every agent follows from then on. */
+/**
+ * The user judges what an agent did. A note on what was wrong becomes a rule that every agent follows from then on. The
+ * judgement is kept also when there is no room for another rule, which is then said.
+ */
 export function judgeAction(
-  { db, journal, triage, memory }: Pick<Services, 'db' | 'journal' | 'triage' | 'memory'>,
+  { journal, triage, memory }: Pick<Services, 'journal' | 'triage' | 'memory'>,
   actionId: string,
   verdict: Verdict,
   note?: string,
 ): void {
   const action = journal.get(actionId)
   if (!action) throw new Error(`No such action: ${actionId}`)
-  db.transaction(() => {
-    const feedbackId = triage.recordFeedback(actionId, verdict, note)
-    const rule = verdict === 'wrong' ? ruleFromFeedback(action, note) : null
-    if (rule) memory.addRule(rule, feedbackId)
-  })()
+  const feedbackId = triage.recordFeedback(actionId, verdict, note)
+  const rule = verdict === 'wrong' ? ruleFromFeedback(action, note) : null
+  if (rule) memory.addRule(rule, feedbackId)
 }
 
 /** A note on an answer of the assistant's corrects that answer, and says nothing about mail. */

@@ -21,7 +21,7 @@ function appWithApprovedDraft() {
       inverse: { draftId, ...before },
     })
   const edited = record(ACTION_EDIT_DRAFT, drafts.edit(draftId, 'Yes, gladly.'))
-  const approved = record(ACTION_APPROVE_DRAFT, { previousState: drafts.approve(draftId) })
+  const approved = record(ACTION_APPROVE_DRAFT, drafts.approve(draftId))
   const draft = () => {
     const { state, body_text } = drafts.byId(draftId) ?? {}
     return [state, body_text]
@@ -31,7 +31,7 @@ function appWithApprovedDraft() {
 
 test('what was done to a draft is undone step by step', async () => {
   const { tolvane, drafts, draftId, record, edited, approved, draft } = appWithApprovedDraft()
-  const discarded = record(ACTION_DISCARD_DRAFT, { previousState: drafts.discard(draftId) })
+  const discarded = record(ACTION_DISCARD_DRAFT, drafts.discard(draftId))
   await tolvane.undoAction(discarded)
   expect(draft()).toEqual(['approved', 'Yes, gladly.'])
   await tolvane.undoAction(approved)

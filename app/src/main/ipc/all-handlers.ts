@@ -1,6 +1,7 @@
 import type { Services } from '../boot.ts'
 import { agentRunHandlers } from './agent-runs.ts'
 import { agentHandlers } from './agents.ts'
+import { composeHandlers } from './compose.ts'
 import { connectionHandlers } from './connection.ts'
 import { draftHandlers } from './drafts.ts'
 import type { Handlers } from './handlers.ts'
@@ -17,6 +18,7 @@ export function allHandlers(services: Services): Partial<Handlers> {
   return {
     ...connectionHandlers(services),
     ...mailboxHandlers(services),
+    ...composeHandlers(services),
     ...threadHandlers(services),
     ...taskHandlers(services),
     ...draftHandlers(services),

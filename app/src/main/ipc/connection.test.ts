@@ -7,8 +7,7 @@ const PROVIDERS: readonly MailProvider[] = ['microsoft', 'google']
 
 /** All mail of the connected mailbox is in the mirror. */
 async function subjects(app: MailboxApp): Promise<(string | null)[]> {
-  const { session } = app.process.services
-  await expect.poll(() => session.syncState.running).toBe(false)
+  await app.passEnded()
   await app.ask('syncNow')
   return (await app.ask('mailboxPage')).map(({ subject }) => subject)
 }
@@ -87,6 +86,8 @@ test.each([
   await app.ask('connectMailbox', after)
   expect(await subjects(app)).toContain(after === 'google' ? 'At Gmail' : 'At Outlook')
   expect(await app.ask('connectionStatus')).toMatchObject({ provider: after, sync: { lastError: undefined } })
+  expect(await app.ask('mailboxCapabilities')).toMatchObject({ writePreparation: undefined })
+  expect(app.graph.requests.filter(({ path }) => /INBOX|SENT/.test(path))).toEqual([]) // as Gmail names its folders
 })
 
 test('a consent that is not given changes nothing', async () => {
@@ -100,6 +101,17 @@ test('a consent that is not given changes nothing', async () => {
   app.graph.mailbox.add({ subject: 'Still here' })
   await app.process.clock.advance(2 * MINUTE_MS)
   await expect.poll(() => app.ask('mailboxCount')).toBe(1)
+})
+
+test('a sign-in that finds no folders says so, and the next start looks again', async () => {
+  const app = await configuredApp()
+  app.graph.mailbox.add({ subject: 'Waits' })
+  app.graph.fault = ({ path }) => (path.startsWith('/me/mailFolders') ? { status: 400 } : null)
+  await expect(app.ask('connectMailbox', 'microsoft')).rejects.toThrow('400')
+  app.graph.fault = () => null
+  await app.restart()
+  await app.process.services.session.settle()
+  expect(await subjects(app)).toEqual(['Waits'])
 })
 
 test.each(PROVIDERS)('disconnecting a %s mailbox shows at once, and signing in again goes on', async (provider) => {
@@ -117,11 +129,11 @@ test.each(PROVIDERS)('disconnecting a %s mailbox shows at once, and signing in a
     account: { email: mailbox.address },
     sync: { requiresReconnect: true, lastError: expect.stringContaining('authorization needs to be renewed') },
   }
-  expect(await app.ask('connectionStatus')).toMatchObject(awaitsSignIn)
+  await expect.poll(() => app.ask('connectionStatus')).toMatchObject(awaitsSignIn)
   expect(await subjects(app)).toEqual(['Kept'])
   await app.restart()
   expect(await subjects(app)).toEqual(['Kept'])
-  expect(await app.ask('connectionStatus')).toMatchObject(awaitsSignIn)
+  await expect.poll(() => app.ask('connectionStatus')).toMatchObject(awaitsSignIn)
 
   await app.ask('connectMailbox', provider)
   expect((await app.ask('connectionStatus')).sync.requiresReconnect).toBe(false)
@@ -154,16 +166,31 @@ test('a start without network prepares the mailbox for changes as soon as there 
   await expect.poll(() => app.ask('mailboxCapabilities')).toMatchObject({ writePreparation: undefined })
 })
 
-test('being offline is no reason to ask for a new consent', async () => {
+test.each(PROVIDERS)('a %s mailbox shows at once, and as connected, though nobody answers', async (provider) => {
   const app = await configuredApp()
-  app.graph.identity.tokenSeconds = 30 // so short that every use asks for a new one
+  const service = provider === 'google' ? app.gmail : app.graph
+  service.identity.tokenSeconds = 30 // so short that every use asks for a new one
+  service.mailbox.add({ subject: 'Here' })
+  await app.ask('connectMailbox', provider)
+  await subjects(app)
+  app.isSilent = true
+  await app.restart()
+  app.process.services.session.start()
+  expect(await app.ask('connectionStatus')).toMatchObject({ canSend: true, sync: { running: true } })
+  expect(await app.ask('mailboxPage')).toHaveLength(1)
+})
+
+test('a lost grant is told from a lost network', async () => {
+  const app = await configuredApp()
+  app.graph.identity.tokenSeconds = 30
   await app.ask('connectMailbox', 'microsoft')
   await subjects(app)
+  const canSend = async () => (await app.ask('connectionStatus')).canSend
   app.graph.fault = () => 'no answer'
-  expect((await app.ask('connectionStatus')).capabilities.send).toBe('available')
+  expect(await canSend()).toBe(true)
   app.graph.fault = () => null
   app.graph.identity.revoke()
-  expect((await app.ask('connectionStatus')).capabilities.send).toBe('consent-required')
+  await expect.poll(canSend).toBe(false)
 })
 
 test('a folder is synced only while the user wants it', async () => {

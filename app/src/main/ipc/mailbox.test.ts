@@ -17,8 +17,7 @@ async function mailboxWithProjects(provider: MailProvider, mails: number) {
   }
   for (let n = 0; n < mails; n++) add(`Plan ${n}`)
   await app.ask('connectMailbox', provider)
-  const { session } = app.process.services
-  await expect.poll(() => session.syncState.running).toBe(false)
+  await app.passEnded()
   const query = { locationId: await locationOf(app, 'Projects') }
   return { app, service, folder, query, add }
 }

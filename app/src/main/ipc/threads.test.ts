@@ -234,7 +234,14 @@ test('a judgement that is refused leaves the earlier one', async () => {
   await tolvane.recordFeedback(actionId, 'good')
   await expect(tolvane.recordFeedback('gone', 'good')).rejects.toThrow('No such action: gone')
   await expect(tolvane.recordFeedback(actionId, 'maybe' as 'good')).rejects.toThrow()
+  expect(services.triage.feedbackFor(actionId)?.verdict).toBe('good')
+})
+
+test('a judgement is kept although no rule can be added to it', async () => {
+  const app = appWithMail()
+  const { tolvane, services } = app
+  const actionId = record(app, 'classify')
   for (let rule = 1; rule <= 40; rule++) services.memory.addRule(`Rule ${rule}`)
   await expect(tolvane.recordFeedback(actionId, 'wrong', 'One more.')).rejects.toThrow('up to 40 rules')
-  expect(services.triage.feedbackFor(actionId)?.verdict).toBe('good')
+  expect(services.triage.feedbackFor(actionId)).toEqual({ verdict: 'wrong', note: 'One more.' })
 })

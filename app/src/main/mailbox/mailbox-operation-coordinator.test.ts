@@ -60,6 +60,19 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     await expect(coordinator.undo(operationId)).rejects.toThrow('That mailbox operation is not available to undo.')
   })
 
+  test('a conversation in which there is nothing to change is no success, but its operation is', async () => {
+    const connected = await syncedMailbox()
+    for (const id of ['question', 'reminder']) connected.mailbox.move(id, 'drafts')
+    const result = await change(connected, connected.archive)
+    expect(result).toMatchObject({
+      succeeded: 0,
+      failed: [{ message: 'The provider did not change this conversation.' }],
+      operationIds: [expect.any(String)],
+    })
+    expect(connected.repo.operation(result.operationIds[0] ?? '')?.status).toBe('succeeded')
+    expect(new Journal(connected.db).recent(1)).toMatchObject([{ type: 'mailbox_mutation', has_side_effect: 0 }])
+  })
+
   test('undo puts back the mark that only this machine knew, within ten seconds', async () => {
     const connected = await syncedMailbox()
     const { repo, threadId } = connected

@@ -150,10 +150,11 @@ export class MailboxOperationCoordinator {
       }
       try {
         const outcome = await this.#conversations.withLock(threadId, () => this.#applyOne(request, threadId))
-        if (outcome.hasChanged) {
-          succeeded++
-          operationIds.push(outcome.operationId) // the others have nothing to undo, and their refusal would end the undo
-        } else failed.push({ threadId, message: outcome.error ?? 'The provider did not change this conversation.' })
+        const { operationId, hasChanged, error } = outcome
+        // One that failed can't be undone, and its refusal would end the undo of the others.
+        if (hasChanged || !error) operationIds.push(operationId)
+        if (hasChanged) succeeded++
+        else failed.push({ threadId, message: error ?? 'The provider did not change this conversation.' })
       } catch (error) {
         failed.push({ threadId, message: failureText(error) })
       }

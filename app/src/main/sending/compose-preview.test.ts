@@ -1,4 +1,4 @@
-import { richMessageBody } from '@tolvane/core/rich-message.ts'
+import { richMessageBody } from '@tolvane/core/text/rich-message.ts'
 import { expect, test } from 'vitest'
 import { composePreviewView } from './compose-preview.ts'
 import { ownText, type QuoteSourceRow } from './quote.ts'

@@ -1,8 +1,8 @@
-import { htmlToText } from '@tolvane/core/html-text.ts'
 import type { MailProvider } from '@tolvane/core/mail-source.ts'
-import { FORWARD_MARKER, type QuotedMessage, quoteHeader } from '@tolvane/core/quoted-message.ts'
 import type { ComposeMode } from '@tolvane/core/repos/compose-draft.ts'
-import { richBodyToHtml } from '@tolvane/core/rich-body-html.ts'
+import { htmlToText } from '@tolvane/core/text/html-text.ts'
+import { FORWARD_MARKER, type QuotedMessage, quoteHeader } from '@tolvane/core/text/quoted-message.ts'
+import { richBodyToHtml } from '@tolvane/core/text/rich-body-html.ts'
 import type { ComposePreviewView } from '#shared/views/compose.ts'
 import { outgoingQuote, type QuoteSourceRow } from './quote.ts'
 

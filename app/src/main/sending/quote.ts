@@ -1,7 +1,7 @@
-import { FORWARD_MARKER, type QuotedMessage } from '@tolvane/core/quoted-message.ts'
 import { parseComposeAddresses } from '@tolvane/core/repos/compose-addresses.ts'
 import type { ComposeMode } from '@tolvane/core/repos/compose-draft.ts'
-import { richMessageBodyFromJson } from '@tolvane/core/rich-message-stored.ts'
+import { FORWARD_MARKER, type QuotedMessage } from '@tolvane/core/text/quoted-message.ts'
+import { richMessageBodyFromJson } from '@tolvane/core/text/rich-message-stored.ts'
 import type { ComposeSourceRow } from './compose-source.ts'
 
 export type QuoteSourceRow = Pick<

@@ -1,7 +1,7 @@
-import { buildOutgoingBody } from '@tolvane/core/outgoing-html.ts'
 import { invalidAddresses } from '@tolvane/core/repos/compose-addresses.ts'
 import { SettingsRepo } from '@tolvane/core/repos/settings.ts'
 import { SIGNATURE_MAX_CHARS as STORED_SIGNATURE_MAX_CHARS } from '@tolvane/core/repos/signature.ts'
+import { buildOutgoingBody } from '@tolvane/core/text/outgoing-html.ts'
 import { emptyMailbox } from '@tolvane/testkit/mail/received-mail.ts'
 import { expect, test } from 'vitest'
 import { invalidEntries, parseAddressList } from '#shared/compose/address-list.ts'

@@ -1,5 +1,5 @@
-import { htmlToText } from '@tolvane/core/html-text.ts'
 import { NotSignedInError } from '@tolvane/core/mail-errors.ts'
+import { htmlToText } from '@tolvane/core/text/html-text.ts'
 import { GmailError } from '@tolvane/gmail/gmail-error.ts'
 
 export interface SignatureImportSteps {

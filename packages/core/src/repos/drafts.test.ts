@@ -73,12 +73,12 @@ test('a thread has one live draft of each kind, the latest', () => {
 
 test('what the user does to a draft tells what it was before, or that nothing changed', () => {
   const id = write('Text')
-  expect([drafts.approve(id), drafts.approve(id)]).toEqual(['pending', null])
+  expect([drafts.approve(id), drafts.approve(id)]).toEqual([{ previousState: 'pending' }, null])
   expect(drafts.edit(id, ' Text ')).toBeNull()
   expect(drafts.edit(id, ' Better ')).toEqual({ previousBody: 'Text', previousState: 'approved' })
   expect(() => drafts.edit(id, ' ')).toThrow('A draft needs a body.')
   expect(drafts.byId(id)).toMatchObject({ body_text: 'Better', state: 'editing' })
-  expect([drafts.discard(id), drafts.discard(id)]).toEqual(['editing', null])
+  expect([drafts.discard(id), drafts.discard(id)]).toEqual([{ previousState: 'editing' }, null])
   expect([drafts.approve(id), drafts.edit(id, ' '), drafts.discard('nothing')]).toEqual([null, null, null])
 })
 

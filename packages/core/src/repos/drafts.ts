@@ -164,20 +164,20 @@ export class DraftRepo {
     return counts.get() as DraftCounts // an aggregate always has its one row
   }
 
-  /** Records that the user agrees. Returns the earlier state, or null when there is nothing to agree with. */
-  approve(id: string): LiveDraftState | null {
+  /** Records that the user agrees. Returns null when there is nothing to agree with. */
+  approve(id: string): { previousState: LiveDraftState } | null {
     const draft = this.byId(id)
     if (!draft || !isLive(draft.state) || draft.state === 'approved') return null
     this.setState(id, 'approved')
-    return draft.state
+    return { previousState: draft.state }
   }
 
-  /** Returns the earlier state, or null when the draft is no longer live. */
-  discard(id: string): LiveDraftState | null {
+  /** Returns null when the draft is no longer live. */
+  discard(id: string): { previousState: LiveDraftState } | null {
     const draft = this.byId(id)
     if (!draft || !isLive(draft.state)) return null
     this.setState(id, 'discarded')
-    return draft.state
+    return { previousState: draft.state }
   }
 
   /** Returns what it replaced, or null when that was the same or the draft is no longer live. */

@@ -146,7 +146,7 @@ test('a row of the queue names who wrote last, and the latest verdict on its jud
   receive(db, { threadId: 't', receivedAt: '2026-03-04T08:30:00.000Z', from: jonas })
   receive(db, { threadId: 't', subject: 'Offer' })
   const actionId = judged()
-  classify('t', { actionId })
+  triage.setActionId(classify('t').id, actionId)
   triage.recordFeedback(actionId, 'good')
   triage.recordFeedback(actionId, 'wrong', 'Not urgent')
 

@@ -97,6 +97,11 @@ export class TriageRepo {
     })()
   }
 
+  /** The journal entry can only be written after the classification that it names. */
+  setActionId(classificationId: string, actionId: string): void {
+    this.#db.prepare('UPDATE classification SET action_id = ? WHERE id = ?').run(actionId, classificationId)
+  }
+
   /**
    * Undoes a classification: the one before it is current again. If it was no longer current itself, a later judgement
    * or new mail has settled where the thread belongs, and that stays.
@@ -144,7 +149,7 @@ export class TriageRepo {
     this.#db.prepare('UPDATE thread SET snoozed_until = ? WHERE id = ?').run(day, threadId)
   }
 
-  /** Null shows the thread again. Returns null when it is hidden, or shown, already. */
+  /** Null shows the thread again. Returns null when it is hidden, or shown, already, or when there is no such thread. */
   hide(threadId: string, at: string | null): { previousHiddenAt: string | null } | null {
     const thread = this.#marks(threadId)
     if (!thread || (thread.hidden_at === null) === (at === null)) return null
@@ -165,7 +170,7 @@ export class TriageRepo {
     return this.#db.prepare('UPDATE thread SET hidden_at = NULL WHERE hidden_at IS NOT NULL').run().changes
   }
 
-  /** Marks the thread here only, not in the mailbox. Null takes the mark away. Returns null when it is so already. */
+  /** Marks the thread here only, not in the mailbox. Null takes the mark away. Returns null as `hide` does. */
   markUnread(threadId: string, at: string | null): { previousMarkedUnreadAt: string | null } | null {
     const thread = this.#marks(threadId)
     if (!thread || (thread.marked_unread_at === null) === (at === null)) return null

@@ -1,4 +1,5 @@
 import type { AttachmentInput } from '@tolvane/core/attachment-input.ts'
+import { isUnanswered } from '@tolvane/core/file-requests.ts'
 import { safeFailure } from './failure-words.ts'
 import { extensionOf, whyListedOnly } from './file-types.ts'
 import { byteSize, clipped, joined, MAX_FILE_BYTES, oneLine } from './layout.ts'
@@ -41,6 +42,7 @@ async function contentOf(filename: string, { size = 0, load }: AttachmentInput):
     if (!bytes) return '[Not extracted: attachment data was unavailable.]'
     return bytes.length > MAX_FILE_BYTES ? TOO_LARGE : await reader.read(filename, bytes)
   } catch (error) {
+    if (isUnanswered(error)) throw error // that says nothing of the file
     return `[Not extracted: ${safeFailure(error)}]`
   }
 }

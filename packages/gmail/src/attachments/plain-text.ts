@@ -1,4 +1,4 @@
-import { htmlToText } from '@tolvane/core/html-text.ts'
+import { htmlToText } from '@tolvane/core/text/html-text.ts'
 import { extensionOf } from './file-types.ts'
 import { clipped } from './layout.ts'
 

@@ -248,7 +248,7 @@ export function newestFirst(messages: GraphRecord[]): GraphRecord[] {
 export function preview(body: string): string {
   return body
     .slice(0, 2000)
-    .replace(/<[^>]*>/g, ' ')
+    .replace(/<style.*?<\/style>|<[^>]*>/gs, ' ')
     .replace(/\s+/g, ' ')
     .trim()
     .slice(0, 255)

@@ -1,4 +1,4 @@
-import type { RichMessageBlock, RichMessageBody, RichMessageSpan } from '@tolvane/core/rich-message-types.ts'
+import type { RichMessageBlock, RichMessageBody, RichMessageSpan } from '@tolvane/core/text/rich-message-types.ts'
 
 /** The body as plain text, laid out as text made from a sender's HTML is. */
 export function asText({ blocks }: RichMessageBody): string {

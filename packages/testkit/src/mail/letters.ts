@@ -1,5 +1,5 @@
 import type { MailAddress } from '@tolvane/core/mail-source.ts'
-import type { RichMessageBlock } from '@tolvane/core/rich-message-types.ts'
+import type { RichMessageBlock } from '@tolvane/core/text/rich-message-types.ts'
 import type { Random } from './random.ts'
 import {
   COMPANIES,

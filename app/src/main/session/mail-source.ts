@@ -1,0 +1,66 @@
+import { setTimeout } from 'node:timers/promises'
+import type { MailSource } from '@tolvane/core/mail-source.ts'
+import type { ProviderOptions } from '@tolvane/core/provider-requests.ts'
+import type { AccountRow } from '@tolvane/core/repos/accounts.ts'
+import { attachmentContext } from '@tolvane/gmail/attachments/attachment-context.ts'
+import type { GmailAuth } from '@tolvane/gmail/gmail-auth.ts'
+import { GmailClient } from '@tolvane/gmail/gmail-client.ts'
+import { GmailMailSource } from '@tolvane/gmail/gmail-mail-source.ts'
+import type { GraphAuth } from '@tolvane/graph/graph-auth.ts'
+import { GraphClient } from '@tolvane/graph/graph-client.ts'
+import { GraphMailSource } from '@tolvane/graph/graph-mail-source.ts'
+import { isGoogle } from '../mailbox/account-rules.ts'
+import { isSignInUnreachable } from '../mailbox/provider-failures.ts'
+import type { SignInClients } from './sign-in-clients.ts'
+
+type Fetch = typeof globalThis.fetch
+
+/**
+ * The way to the account's mailbox, or null while its provider is not configured. It works with that account's grant
+ * alone: after the user has signed in to another mailbox, this one must neither read nor send there.
+ */
+export function buildSource(account: AccountRow | null, clients: SignInClients, fetch: Fetch): MailSource | null {
+  if (account && isGoogle(account)) return clients.google && gmailSource(account.email, clients.google, fetch)
+  return clients.auth && graphSource(account?.home_account_id ?? undefined, clients.auth, fetch)
+}
+
+function gmailSource(email: string, auth: GmailAuth, fetch: Fetch): MailSource {
+  const client = new GmailClient({ token: () => auth.accessToken(email), fetch, onThrottle: sayWait('Gmail') })
+  return new GmailMailSource(client, {
+    canSend: () => auth.canSend(),
+    canModify: () => auth.canModify(),
+    onProgress({ fetched, label }) {
+      if (fetched % 100 === 0) console.log(`[sync] ${label}: ${fetched} messages read`)
+    },
+  })
+}
+
+function graphSource(homeAccountId: string | undefined, auth: GraphAuth, fetch: Fetch): MailSource {
+  const token = () => auth.accessToken(homeAccountId)
+  const client = new GraphClient({ token, fetch, onThrottle: sayWait('Graph') })
+  return new GraphMailSource(client, { attachmentContext, canWrite: grantCheck(token) })
+}
+
+/** What asks is a screen, which must not wait for the network: after this it gets the last answer there was. */
+const PATIENCE_MS = 100
+
+/** Whether tokens can be had. A grant is not lost because nobody can be asked about it now. */
+function grantCheck(token: () => Promise<string>): () => Promise<boolean> {
+  let isGood = true
+  let checking: Promise<void> | null = null
+  return async () => {
+    checking ??= token()
+      .then(() => true, isSignInUnreachable)
+      .then((answer) => {
+        isGood = answer
+        checking = null
+      })
+    await Promise.race([checking, setTimeout(PATIENCE_MS)])
+    return isGood
+  }
+}
+
+function sayWait(service: string): ProviderOptions['onThrottle'] {
+  return ({ waitMs, attempt }) =>
+    console.log(`[sync] throttled by ${service}, waiting ${Math.round(waitMs)}ms (attempt ${attempt})`)
+}

@@ -1,0 +1,37 @@
+import type { AccountRepo, AccountRow } from '@tolvane/core/repos/accounts.ts'
+import { explainGoogleAuthError } from '@tolvane/gmail/gmail-auth.ts'
+import { FOLDERS as GMAIL_FOLDERS } from '@tolvane/gmail/labels.ts'
+import { MissingConfigError, missingGoogleKeys, missingGraphKeys } from '../config.ts'
+import type { Install } from '../env-file.ts'
+import type { SignInClients } from './sign-in-clients.ts'
+
+/** Waits for the user's consent in the browser, and then records the mailbox. */
+export async function signInToOutlook(
+  { auth }: SignInClients,
+  accounts: AccountRepo,
+  install: Install,
+): Promise<AccountRow> {
+  if (!auth) throw new MissingConfigError(missingGraphKeys(), install)
+  const { username, name, homeAccountId } = await auth.signIn()
+  const account = accounts.connect({ email: username, displayName: name, homeAccountId, provider: 'microsoft' })
+  // The address may have been a Gmail mailbox before. Microsoft refuses to read a folder that it doesn't have.
+  for (const { id } of accounts.folders(account.id)) {
+    if (GMAIL_FOLDERS.some((folder) => folder.id === id)) accounts.setWatched(id, false)
+  }
+  return account
+}
+
+/** As `signInToOutlook`. */
+export async function signInToGoogle(
+  { google }: SignInClients,
+  accounts: AccountRepo,
+  install: Install,
+): Promise<AccountRow> {
+  if (!google) throw new MissingConfigError(missingGoogleKeys(), install)
+  try {
+    const { email } = await google.signIn()
+    return accounts.connect({ email, provider: 'google' })
+  } catch (error) {
+    throw new Error(explainGoogleAuthError(error), { cause: error })
+  }
+}

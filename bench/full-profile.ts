@@ -1,0 +1,33 @@
+import { randomBytes } from 'node:crypto'
+import { writeFileSync } from 'node:fs'
+import path from 'node:path'
+import { openStore } from '@tolvane/core/db/store.ts'
+import type { MessageInput } from '@tolvane/core/mail-source.ts'
+import { AccountRepo } from '@tolvane/core/repos/accounts.ts'
+import { MailMirror } from '@tolvane/core/repos/mail-mirror.ts'
+import { madeUpMail } from '@tolvane/testkit/mail/made-up-mail.ts'
+
+const BATCH = 100
+
+/** Makes the data folder of somebody whose mailbox is connected and has so much mail. */
+export function fillProfile(profile: string, messages: number): void {
+  const key = randomBytes(32).toString('hex')
+  writeFileSync(path.join(profile, 'store.key.dev-insecure'), key) // a start seals it where there is a keyring
+  const db = openStore({ file: path.join(profile, 'tolvanemail.db'), key })
+  const accounts = new AccountRepo(db)
+  const { id: accountId } = accounts.connect({ email: 'robin.falk@tolvane.example', homeAccountId: 'robin.tolvane' })
+  accounts.upsertFolders(accountId, [
+    { id: 'inbox', displayName: 'Inbox', wellKnown: 'inbox', watched: true },
+    { id: 'sent', displayName: 'Sent', wellKnown: 'sentitems', watched: true },
+  ])
+  const mirror = new MailMirror(db)
+  const mail = madeUpMail(messages, { accountId, newest: new Date() })
+  for (let stored = 0; stored < messages; stored += BATCH) {
+    mirror.upsertMessages(Array.from({ length: BATCH }, () => asSynced(mail.next().value as MessageInput)))
+  }
+  db.close()
+}
+
+function asSynced(message: MessageInput): MessageInput {
+  return { ...message, providerMessageId: message.id, providerThreadId: message.threadId }
+}

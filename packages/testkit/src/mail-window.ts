@@ -1,0 +1,37 @@
+import { vi } from 'vitest'
+import { FakeGmail } from './gmail/fake-gmail.ts'
+import { FakeGraph } from './graph/fake-graph.ts'
+import { freePort } from './loopback-ports.ts'
+import { TestApp } from './test-app.ts'
+
+const CONNECTING = {
+  microsoft: `tolvane.saveGraphConfig('11111111-2222-3333-4444-555555555555', 'organizations')
+    .then(() => tolvane.connectMailbox('microsoft'))`,
+  google: `tolvane.saveGoogleConfig('4711.apps.googleusercontent.com', 'fake-client-secret')
+    .then(() => tolvane.connectMailbox('google'))`,
+}
+
+/** The application in a real window, with a mailbox of that provider. `fill` puts the mail there that it begins with. */
+export async function openMailWindow<Provider extends 'microsoft' | 'google'>(
+  provider: Provider,
+  fill: (mailbox: ServiceOf<Provider>['mailbox']) => void,
+) {
+  const service = (provider === 'google' ? await FakeGmail.start() : await FakeGraph.start()) as ServiceOf<Provider>
+  fill(service.mailbox)
+  vi.stubEnv('TOLVANE_MS_REDIRECT_PORT', String(await freePort()))
+  vi.stubEnv('TOLVANE_GOOGLE_REDIRECT_PORT', String(await freePort()))
+  const app = new TestApp()
+  app.desktop.isPackaged = true // else the client ids would be kept beside the sources
+  app.desktop.openBrowser = service.openBrowser
+  await app.start({ fetch: service.fetch })
+  const page = await app.mainPage()
+  await page.evaluate(CONNECTING[provider])
+  const end = async () => {
+    await app.end()
+    await service.close()
+    vi.unstubAllEnvs()
+  }
+  return { app, page, service, end }
+}
+
+type ServiceOf<Provider> = Provider extends 'google' ? FakeGmail : FakeGraph
