@@ -6,14 +6,14 @@ export function isUnanswered(error: unknown): boolean {
 }
 
 /**
- * Requests for what belongs to a mail, such as its files. A broken connection must fail the whole page of mail: then it
- * comes again, and not without its files for ever. Only once for each mail, though, since a file that breaks every
- * connection would keep all later mail away.
+ * Requests for what belongs to a mail, such as its files. When the connection breaks, the whole page of mail has to fail:
+ * it then comes again, while mail once stored would stay without its files. But not a second time for the same mail,
+ * since a file that breaks every connection would keep all other mail away.
  */
 export class FileRequests {
   readonly #unanswered = new Set<string>()
 
-  /** Null when the mail's files got no answer before, either. */
+  /** Null when there was no answer, and an earlier request for this mail had none either. */
   async answer<Body>(messageId: string, request: Promise<Body>): Promise<Body | null> {
     try {
       return await request

@@ -75,7 +75,13 @@ test.each([
 
 test('an answer names the mail it answers, and every recipient stands in its list', async () => {
   const answer = { cc: [{ address: 'c@x.example' }], bcc: [{ address: 'd@x.example' }], inReplyTo: '<1@x.example>' }
-  const mail = await buildRawMessage({ ...message, ...answer, subject: 'Re: Angebot — neu', to: [], attemptId: undefined })
+  const mail = await buildRawMessage({
+    ...message,
+    ...answer,
+    subject: 'Re: Angebot — neu',
+    to: [],
+    attemptId: undefined,
+  })
   expect(mail.split('\r\n').slice(0, 6)).toEqual([
     'Cc: c@x.example',
     'Bcc: d@x.example',

@@ -13,9 +13,8 @@ import { assertHeaderSafe, encodeHeaderWord, formatAddress, quoted, withoutNewli
 const MESSAGE_ID_DOMAIN = 'tolvanemail.invalid'
 const UNNAMED_ATTACHMENT = 'attachment'
 const CRLF = '\r\n'
-const LINE_LENGTH = 76
-/** What goes into so many lines that others wait a few milliseconds for them. */
-const SLICE_BYTES = (LINE_LENGTH / 4) * 3 * 10_000
+/** What is encoded at one go, in a few milliseconds: more would hold up everything else. 57 bytes make one line. */
+const SLICE_BYTES = 57 * 10_000
 
 /** The mail of one attempt to send carries this id, without the angle brackets. */
 export function attemptMessageId(attemptId: string): string {
@@ -39,9 +38,15 @@ export async function buildRawMessage(message: OutgoingMessage): Promise<string>
   return [...headers, ...content].join(CRLF)
 }
 
-/** As Gmail takes it: it refuses ordinary base64. */
-export function encodeRaw(mail: string): string {
-  return Buffer.from(mail).toString('base64url')
+/** As Gmail takes it: it refuses ordinary base64. The slices belong together as they are. */
+export async function encodeRaw(mail: string): Promise<Uint8Array<ArrayBuffer>[]> {
+  const bytes = Buffer.from(mail)
+  const slices: Uint8Array<ArrayBuffer>[] = []
+  for (let start = 0; start < bytes.length; start += SLICE_BYTES) {
+    await setImmediate()
+    slices.push(Buffer.from(bytes.toString('base64url', start, start + SLICE_BYTES)))
+  }
+  return slices
 }
 
 function messageHeaders({ to, cc, bcc, subject, attemptId, inReplyTo }: OutgoingMessage): string[] {
@@ -94,7 +99,6 @@ async function attachmentPart({ filename, mimeType, content }: OutgoingAttachmen
   ].join(CRLF)
 }
 
-/** Lets others have their turn: a large file written in one go would hold up everything else. */
 async function fileLines(content: Uint8Array): Promise<string> {
   let lines = ''
   for (let start = 0; start < content.length; start += SLICE_BYTES) {
@@ -112,6 +116,6 @@ function multipartContentType(type: string, boundary: string): string {
 function base64Lines(content: string | Uint8Array): string {
   const base64 = Buffer.from(content as string).toString('base64')
   const lines: string[] = []
-  for (let start = 0; start < base64.length; start += LINE_LENGTH) lines.push(base64.slice(start, start + LINE_LENGTH))
+  for (let start = 0; start < base64.length; start += 76) lines.push(base64.slice(start, start + 76))
   return lines.join(CRLF)
 }

@@ -1,12 +1,8 @@
-import { setImmediate } from 'node:timers/promises'
 import { notSentFrom } from '@tolvane/core/mail-errors.ts'
 import type { OutgoingMessage, ProviderSendResult } from '@tolvane/core/mail-source.ts'
 import type { GmailClient } from './gmail-client.ts'
 import type { GmailMessage } from './gmail-records.ts'
-import { attemptMessageId, buildRawMessage } from './raw-message.ts'
-
-/** A multiple of three, so that the slices of base64url fit together. */
-const SLICE_BYTES = 3 * 256 * 1024
+import { attemptMessageId, buildRawMessage, encodeRaw } from './raw-message.ts'
 
 /** Hands the whole mail over in one request. After it nobody knows what happened, so it is made once. */
 export async function send(client: GmailClient, message: OutgoingMessage): Promise<ProviderSendResult> {
@@ -18,17 +14,9 @@ export async function send(client: GmailClient, message: OutgoingMessage): Promi
   return { status: 'sent', remoteMessageId: sent.id }
 }
 
-/**
- * The request's JSON with the mail in base64url. It is written in slices, between which others have their turn: a mail
- * with large files would hold them up for long.
- */
+/** The request's JSON. It is put together here, because a mail with large files takes long to go through JSON's own. */
 async function sendRequest(message: OutgoingMessage): Promise<Blob> {
-  const mail = Buffer.from(await buildRawMessage(message))
-  const raw: Uint8Array<ArrayBuffer>[] = []
-  for (let start = 0; start < mail.length; start += SLICE_BYTES) {
-    await setImmediate()
-    raw.push(Buffer.from(mail.toString('base64url', start, start + SLICE_BYTES)))
-  }
+  const raw = await encodeRaw(await buildRawMessage(message))
   const opening = JSON.stringify({ threadId: message.threadId, raw: '' }).slice(0, -'"}'.length)
   return new Blob([opening, ...raw, '"}'])
 }

@@ -12,6 +12,7 @@ import { type ConnectedMailbox, connectedMailbox, crashingAfter, launch } from '
 import { signedInSource } from './testing/signed-in-source.ts'
 
 const MINUTE_MS = 60_000
+const PNG = Buffer.from('89504e470d0a1a0a', 'hex')
 
 describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
   async function filledMailbox() {
@@ -76,6 +77,41 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
         wasReached = service.requests.length >= last
         await sync.runOnce()
         expect(connected.mirroredMail()).toEqual(connected.syncedMail())
+      }
+    },
+  )
+
+  test.each([1, 100])(
+    'a mail gets its files and pictures, wherever %d requests in a row get no answer',
+    async (unanswered) => {
+      const withFiles = {
+        html: '<p>Offer <img src="cid:logo"></p>',
+        attachments: [
+          { name: 'a.txt', contentType: 'text/plain', content: 'Ten euros' },
+          { name: 'logo.png', contentType: 'image/png', contentId: 'logo', content: PNG },
+        ],
+      }
+      for (let faulty = 1, wasReached = true; wasReached; faulty++) {
+        const connected = await connectedMailbox(provider)
+        const { service, mailbox, db } = connected
+        const { sync } = launch(connected)
+        mailbox.add({ id: 'known', ...withFiles })
+        await sync.runOnce()
+        mailbox.markRead('known')
+        mailbox.add({ id: 'new', ...withFiles })
+        const first = service.requests.length + faulty
+        service.fault = ({ number }) => (number >= first && number < first + unanswered ? 'no answer' : null)
+        await sync.runOnce()
+        wasReached = service.requests.length >= first
+        service.fault = () => null
+        await sync.runOnce()
+        const mail = db.prepare(`
+        SELECT attachment_text LIKE '%Ten euros' AS text, body_rich_json LIKE '%data:image%' AS picture,
+               (SELECT count(*) FROM message_attachment WHERE message_id = message.id AND filename = 'a.txt') AS files
+          FROM message
+      `)
+        const whole = { text: 1, picture: 1, files: 1 }
+        expect(mail.all()).toEqual([whole, whole])
       }
     },
   )

@@ -3,6 +3,7 @@ import { Journal } from '@tolvane/core/journal.ts'
 import type { MailProvider, MailSource } from '@tolvane/core/mail-source.ts'
 import { AccountRepo } from '@tolvane/core/repos/accounts.ts'
 import { MailboxRepo } from '@tolvane/core/repos/mailbox.ts'
+import { attachmentContext } from '@tolvane/gmail/attachments/attachment-context.ts'
 import { connectedSource as connectedGmailSource } from '@tolvane/testkit/gmail/connected-source.ts'
 import { connectedSource } from '@tolvane/testkit/graph/connected-source.ts'
 import { MailboxOperationCoordinator } from '../mailbox-operation-coordinator.ts'
@@ -59,7 +60,7 @@ export function crashingAfter(uses: number, db: Db): Db {
 }
 
 async function graph() {
-  const { graph: service, mailbox, source } = await connectedSource()
+  const { graph: service, mailbox, source } = await connectedSource({ attachmentContext })
   const allMail = () =>
     [...mailbox.messages.values()].map(
       ({ id, isRead, parentFolderId }): MessageState => ({ id, isRead, locations: [parentFolderId] }),
