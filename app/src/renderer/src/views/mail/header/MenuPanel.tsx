@@ -8,7 +8,7 @@ import {
   useRef,
 } from 'react'
 import { MenuSurface } from '../../../components/menu/MenuSurface.tsx'
-import { menuRows, rowAfter } from './menu-rows.ts'
+import { menuRows, walkMenuRows } from '../../../components/menu/menu-rows.ts'
 
 export interface MenuPanelProps {
   readonly id: string
@@ -39,11 +39,9 @@ export function MenuPanel({ id, button, onClose, onLeave, children }: MenuPanelP
     if (!isInside) onLeave()
   })
   const press = (event: KeyboardEvent) => {
-    if (event.key === 'Tab') return onLeave() // and Tab goes on from here
-    const next = rowAfter(event.key, menuRows(panel.current), document.activeElement)
-    if (!next) return
-    event.preventDefault()
-    next.focus()
+    if (event.key === 'Tab')
+      onLeave() // and Tab goes on from here
+    else walkMenuRows(event)
   }
   return (
     <MenuSurface

@@ -1,0 +1,159 @@
+import { cleanup, fireEvent, screen, within } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { DEFAULT_VIEW_PREFS } from '#shared/default-view-prefs.ts'
+import type { ComposeDraftView } from '#shared/views/compose.ts'
+import { CONNECTED } from '../../frame/testing/quiet-system.ts'
+import { rememberedUpdateInbox, restoreUpdateInbox } from '../../frame/updates/update-resume.ts'
+import { mailAbout, mailbox, open, pass, press, reader, show, subjects } from './testing/shown-inbox.tsx'
+
+test('the inbox shows, and each edit of the search once', async () => {
+  await show()
+  expect(screen.getByRole('heading', { level: 1 }).textContent).toBe('Inbox')
+  expect(subjects()).toEqual(['Invoice', 'Minutes', 'Racks', 'Stove'])
+  const pages = mailbox.bridge.hold('mailboxPage')
+  const type = (value: string) => fireEvent.change(screen.getByLabelText('Search mail'), { target: { value } })
+  type('M')
+  type('Mi')
+  type('Min ')
+  expect(pages.map(({ args }) => args[0]?.search)).toEqual(['M']) // the others wait for it together
+  pages[0]?.answer([mailAbout('late')])
+  await pass()
+  expect(subjects()).not.toContain('late')
+  expect(pages.map(({ args }) => args[0]?.search)).toEqual(['M', 'Min'])
+  pages[1]?.answer([mailAbout('Minutes')])
+  await pass()
+  expect(subjects()).toEqual(['Minutes'])
+})
+
+test('a page that has emptied leads back to the first', async () => {
+  mailbox.bridge.answers.mailboxCount = () => 201
+  mailbox.bridge.answers.mailboxPage = ({ offset } = {}) => (offset === 0 ? mailbox.mail : [])
+  await show()
+  expect(screen.getByText('1–200 of 201')).toBeTruthy()
+  await press('Next')
+  expect(mailbox.bridge.calls('mailboxPage').map(([query]) => query?.offset)).toEqual([0, 200, 0])
+  expect(subjects()).toHaveLength(4)
+})
+
+test('what could not be read is read again', async () => {
+  const { mailboxPage, mailLocations, routeCounts } = mailbox.bridge.answers
+  const fail = () => {
+    throw new Error('The local store is not open.')
+  }
+  Object.assign(mailbox.bridge.answers, { mailboxPage: fail, mailLocations: fail, routeCounts: fail })
+  await show()
+  expect(screen.getAllByRole('alert').map((alert) => alert.textContent)).toEqual([
+    'Could not refresh this mailbox view. The local store is not open. Retry',
+    'Could not load mailbox locations. Retry locations',
+    'Could not load route filters. Retry routes',
+  ])
+  Object.assign(mailbox.bridge.answers, { mailboxPage, mailLocations, routeCounts })
+  await press('Retry locations')
+  await press('Retry routes')
+  expect(screen.queryAllByRole('alert')).toEqual([])
+  expect(subjects()).toHaveLength(4)
+})
+
+test('after a failure no list stands under the title of another', async () => {
+  await show()
+  mailbox.bridge.answers.mailboxPage = () => {
+    throw new Error('The local store is not open.')
+  }
+  await press('Sent')
+  expect(subjects()).toEqual([])
+  expect(screen.getByText('Count unavailable')).toBeTruthy()
+})
+
+test('a search walks through the provider’s history, and ends with the next one', async () => {
+  await show()
+  await pass(1000)
+  expect(mailbox.bridge.calls('hydrateMailboxPage')).toHaveLength(1) // by date, one page
+  const pages = mailbox.bridge.hold('hydrateMailboxPage')
+  const type = (value: string) => fireEvent.change(screen.getByLabelText('Search mail'), { target: { value } })
+  type('I')
+  await pass(299)
+  type('In')
+  await pass(299)
+  expect(pages).toHaveLength(0)
+  await pass(1)
+  pages[0]?.answer({ added: 1200, complete: false, localCacheOnly: false })
+  await pass()
+  expect(screen.getByText(/^Indexing/).textContent).toBe(
+    'Indexing provider history… 1,200 messages hydrated. Ordering is not complete yet.',
+  )
+  type('')
+  pages[1]?.answer({ added: 200, complete: false, localCacheOnly: false })
+  await pass()
+  expect(pages.map(({ args }) => args[0]?.search)).toEqual(['In', 'In', undefined])
+  pages[2]?.answer({ added: 0, complete: false, localCacheOnly: true })
+  await pass()
+  expect(screen.getByText('Local cache only — provider history is currently unavailable.')).toBeTruthy()
+})
+
+test('the route comes from the sidebar, from the filter, or from the last visit', async () => {
+  mailbox.prefs = { ...DEFAULT_VIEW_PREFS, mailRoute: 'branch:Lyon' }
+  const onRouteChange = vi.fn()
+  const route = () => document.querySelector('.inbox-filter-line')?.getAttribute('data-route')
+  const update = await show({ onRouteChange })
+  expect(route()).toBe('branch:Lyon')
+  await update({ routeFocus: '' })
+  expect([route(), mailbox.prefs.mailRoute, onRouteChange.mock.lastCall]).toEqual(['', '', [undefined]])
+  await press('Filter')
+  fireEvent.click(screen.getByRole('menuitemradio', { name: /Lyon/ }))
+  await pass()
+  expect([route(), mailbox.prefs.mailRoute, onRouteChange.mock.lastCall]).toEqual([
+    'branch:Lyon',
+    'branch:Lyon',
+    ['branch:Lyon'],
+  ])
+})
+
+test('after an update the user is where they were, once', async () => {
+  const query = { locationId: 'Sent', search: 'a', sort: 'sender_asc', offset: 400 } as const
+  restoreUpdateInbox({ query, threadId: 'Racks' })
+  await show({ routeFocus: 'branch:Lyon' })
+  expect(mailbox.bridge.calls('mailboxPage').at(-1)?.[0]).toMatchObject(query)
+  expect(within(reader()).getByRole('heading', { level: 1 }).textContent).toBe('Racks')
+  expect(rememberedUpdateInbox()).toMatchObject({ query, threadId: 'Racks' })
+  cleanup()
+  await show()
+  expect(screen.getByRole('heading', { level: 1 }).textContent).toBe('Inbox')
+})
+
+test('a folder that is gone after an update leads to the inbox', async () => {
+  restoreUpdateInbox({ query: { locationId: 'Old' }, threadId: 'Racks' })
+  await show()
+  expect(screen.getByText('Your previous folder is no longer available. Opened Inbox.')).toBeTruthy()
+  expect(subjects()).toHaveLength(4)
+})
+
+test('the search field is asked for while a mail is open', async () => {
+  const onSearchFocusHandled = vi.fn()
+  const update = await show({ onSearchFocusHandled })
+  await open('Racks')
+  await update({ searchFocusRequest: 1, searchRequest: { query: 'Ra', key: 1 } })
+  expect(document.activeElement).toBe(screen.getByLabelText('Search mail'))
+  expect(subjects()).toEqual(['Racks'])
+  expect(onSearchFocusHandled).toHaveBeenCalledTimes(1)
+})
+
+test('drafts are listed, and a search leaves them', async () => {
+  const draft = { id: 'd1', subject: '', to: [], updatedAt: '2026-03-02T08:30:00.000Z', lastError: 'Mailbox full.' }
+  mailbox.bridge.answers.composeDrafts = () => [draft as unknown as ComposeDraftView]
+  await show({ initialDrafts: true })
+  expect(screen.getByText('1 draft · written in TolvaneMail')).toBeTruthy()
+  expect(document.querySelector('[data-draft-id=d1]')?.textContent).toMatch(
+    /^\(no subject\)No recipients · .*Not sent — Mailbox full\.$/,
+  )
+  fireEvent.change(screen.getByLabelText('Search mail'), { target: { value: 'Ra' } })
+  await pass()
+  expect(screen.getByRole('heading', { level: 1 }).textContent).toBe('All mail')
+  expect(subjects()).toEqual(['Racks'])
+})
+
+test('without a mailbox the way leads to one', async () => {
+  const onNavigate = vi.fn()
+  await show({ connection: { ...CONNECTED, account: undefined }, onNavigate })
+  await press('Open Connections')
+  expect(onNavigate).toHaveBeenCalledWith('settings')
+})

@@ -1,0 +1,53 @@
+import { useRef, useState } from 'react'
+import { useViewPrefs } from '../../frame/use-view-prefs.ts'
+import type { InboxProps } from './Inbox.tsx'
+import { ChangeNotes } from './pane/ChangeNotes.tsx'
+import { ListPane } from './pane/ListPane.tsx'
+import { RailPane } from './rail/RailPane.tsx'
+import { useRailToggle } from './rail/use-rail-toggle.ts'
+import { ReaderPane } from './reader/ReaderPane.tsx'
+import { useInbox } from './state/use-inbox.ts'
+import { useSearchRequests } from './state/use-search-requests.ts'
+import './Workspace.css'
+
+/** The folder rail, and beside it the list or the reader. */
+export function Workspace(props: InboxProps) {
+  const viewPrefs = useViewPrefs()
+  const inbox = useInbox(props, viewPrefs)
+  const { opened, pane } = inbox.state
+  const listRef = useRef<HTMLDivElement>(null)
+  const readerRef = useRef<HTMLElement>(null)
+  const searchRef = useSearchRequests(props, pane, inbox.update)
+  const toggle = useRailToggle(viewPrefs, readerRef)
+  const [places] = useState(() => new Map<string, number>())
+
+  const notes = <ChangeNotes inbox={inbox} />
+  return (
+    <div className="mail-workspace" data-pane={pane} data-rail-hidden={toggle.isHidden}>
+      <RailPane inbox={inbox} provider={props.connection?.provider} toggle={toggle} />
+      <ListPane
+        inbox={inbox}
+        listRef={listRef}
+        searchRef={searchRef}
+        railToggle={toggle}
+        notes={pane !== 'reader' && notes}
+      />
+      {pane === 'reader' && opened && (
+        <ReaderPane
+          inbox={inbox}
+          opened={opened}
+          places={places}
+          scrollRef={readerRef}
+          home={() => rowOf(opened.threadId, listRef.current) ?? listRef.current}
+          notes={notes}
+        />
+      )}
+    </div>
+  )
+}
+
+/** The list builds only the rows that show, so the conversation may have none. */
+function rowOf(threadId: string, list: HTMLElement | null): HTMLElement | undefined {
+  const rows = list?.querySelectorAll<HTMLElement>('[data-thread-id]') ?? []
+  return [...rows].find((row) => row.dataset.threadId === threadId)
+}

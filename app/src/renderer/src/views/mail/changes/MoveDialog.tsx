@@ -1,0 +1,32 @@
+import type { ConversationActionView, MailLocationView } from '#shared/views/mailbox.ts'
+import { MailDialog } from '../locations/MailDialog.tsx'
+import { locationName } from '../rail/locations.ts'
+import { destinationsFrom } from './allowed.ts'
+import './MoveDialog.css'
+
+export interface MoveDialogProps {
+  readonly source: string
+  readonly locations: readonly MailLocationView[]
+  readonly onClose: () => void
+  readonly onMove: (move: ConversationActionView) => void
+}
+
+export function MoveDialog({ source, locations, onClose, onMove }: MoveDialogProps) {
+  const choose = (destinationLocationId: string) => {
+    onClose()
+    onMove({ kind: 'move', sourceLocationId: source, destinationLocationId })
+  }
+  return (
+    <MailDialog title="Move to…" onClose={onClose}>
+      <ul className="move-dialog">
+        {destinationsFrom(source, locations).map((location) => (
+          <li key={location.id}>
+            <button type="button" className="move-dialog__destination" onClick={() => choose(location.id)}>
+              {locationName(location)}
+            </button>
+          </li>
+        ))}
+      </ul>
+    </MailDialog>
+  )
+}

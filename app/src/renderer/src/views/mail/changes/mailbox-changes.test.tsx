@@ -1,0 +1,152 @@
+import { fireEvent, screen, within } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import { CONNECTED } from '../../../frame/testing/quiet-system.ts'
+import { carryThreads } from '../list/thread-drag.ts'
+import {
+  LOCATIONS,
+  list,
+  location,
+  mailbox,
+  pass,
+  press,
+  show,
+  subjects,
+  tick,
+  ticked,
+} from '../testing/shown-inbox.tsx'
+
+test('of an archived selection stays selected what failed, and the rest can be undone', async () => {
+  await show()
+  tick('Invoice', 'Minutes', 'Racks')
+  mailbox.bridge.answers.mutateMailbox = (_target, _action, groupId = '') => {
+    mailbox.mail = mailbox.mail.filter(({ threadId }) => threadId === 'Minutes' || threadId === 'Stove')
+    const failed = [{ threadId: 'Minutes', message: 'Too many requests.' }]
+    return { groupId, requested: 3, succeeded: 2, failed, operationIds: ['o1', 'o2'] }
+  }
+  await press('Archive', list())
+  expect(subjects()).toEqual(['Minutes', 'Stove'])
+  expect(ticked()).toBe('1 selected')
+  expect(screen.getByRole('alert').textContent).toContain('2 changed; 1 failed. Too many requests.')
+  expect(screen.getByText('Archive confirmed by provider.')).toBeTruthy()
+
+  const undoing = mailbox.bridge.hold('undoMailboxOperation')
+  await press('Undo')
+  await pass(20_000) // the offer stays while it is carried out
+  expect(undoing.map(({ args }) => args[0])).toEqual(['o1', 'o2'])
+  for (const each of undoing) each.answer()
+  await pass()
+  expect(screen.getByText('Mailbox state restored exactly.')).toBeTruthy()
+  await pass(3000)
+  expect(screen.queryByText('Mailbox state restored exactly.')).toBeNull()
+})
+
+test('a refused change leaves the selection, and says why', async () => {
+  await show()
+  tick('Invoice', 'Racks')
+  mailbox.bridge.answers.mutateMailbox = () => {
+    throw new Error('You are offline. Mailbox changes are not queued.')
+  }
+  await press('Read', list())
+  expect(ticked()).toBe('2 selected')
+  expect(screen.getByRole('alert').textContent).toContain('You are offline.')
+  await press('Dismiss')
+  expect(screen.queryByRole('alert')).toBeNull()
+})
+
+test('the user agrees to a number, and to the new one when it has changed', async () => {
+  const confirm = vi.spyOn(window, 'confirm').mockReturnValue(true)
+  mailbox.bridge.answers.preflightMailbox = () => 1204
+  mailbox.bridge.answers.mailboxCount = () => 700
+  await show()
+  tick('Racks')
+  await press('Select all matching (700 cached)')
+  expect(confirm.mock.lastCall?.[0]).toBe(
+    'Select all 1,204 conversations in Inbox, no search query, with read=all, attachments=all, tracked=all, route=all? The provider history is fully indexed for this preflight.',
+  )
+  await press('Next') // reads the list, and with it another total
+  expect(ticked()).toBe('1,204 selected')
+
+  mailbox.bridge.answers.mutateMailbox = () => ({
+    groupId: '',
+    requested: 0,
+    succeeded: 0,
+    failed: [],
+    operationIds: [],
+    countChanged: 1205,
+  })
+  await press('Archive', list())
+  expect(mailbox.bridge.calls('mutateMailbox')[0]?.[0]).toMatchObject({
+    kind: 'query',
+    query: { locationId: 'Inbox', offset: 0, limit: 200 },
+    confirmedCount: 1204,
+  })
+  expect(confirm.mock.lastCall?.[0]).toBe(
+    'The matching count changed from 1,204 to 1,205. Review and confirm the new set?',
+  )
+  expect(ticked()).toBe('1,205 selected')
+  expect(mailbox.bridge.calls('mutateMailbox')).toHaveLength(1)
+})
+
+test('a number that was counted for another list is not asked about', async () => {
+  const confirm = vi.spyOn(window, 'confirm')
+  const counts = mailbox.bridge.hold('preflightMailbox')
+  await show()
+  tick('Racks')
+  await press(/^Select all matching/)
+  fireEvent.change(screen.getByLabelText('Search mail'), { target: { value: 'In' } })
+  counts[0]?.answer(4)
+  await pass()
+  expect(confirm).not.toHaveBeenCalled()
+  expect(ticked()).toBeUndefined()
+})
+
+test('dropped conversations move, but not to where they are', async () => {
+  await show()
+  const drop = async (name: string) => {
+    const carried = new Map<string, string>()
+    const dataTransfer = {
+      setData: (type: string, text: string) => carried.set(type, text),
+      getData: (type: string) => carried.get(type) ?? '',
+    }
+    carryThreads(dataTransfer as unknown as DataTransfer, ['Racks'])
+    fireEvent.drop(screen.getByRole('button', { name }), { dataTransfer })
+    await pass()
+  }
+  await drop('Inbox')
+  expect(mailbox.bridge.calls('mutateMailbox')).toEqual([])
+  await drop('Vendors')
+  expect(mailbox.bridge.calls('mutateMailbox')[0]?.slice(0, 2)).toEqual([
+    { kind: 'conversations', conversationIds: ['Racks'] },
+    { kind: 'move', sourceLocationId: 'Inbox', destinationLocationId: 'Vendors' },
+  ])
+})
+
+test('a folder is made, and shows', async () => {
+  const made = location('Claims')
+  await show()
+  mailbox.bridge.answers.createMailLocation = () => {
+    mailbox.bridge.answers.mailLocations = () => [...LOCATIONS, made]
+    return made
+  }
+  await press('New folder')
+  fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Claims' } })
+  await press('Create folder')
+  expect(screen.getByText('Created folder “Claims” in Outlook.')).toBeTruthy()
+  await press('Claims')
+  expect(screen.getByRole('heading', { level: 1 }).textContent).toBe('Claims')
+  await pass(6000)
+  expect(screen.queryByText(/^Created/)).toBeNull()
+})
+
+test('while the mailbox is being prepared it can be read, not changed', async () => {
+  const preparing = { ...CONNECTED.capabilities, writePreparation: { remainingConversations: 1204 } }
+  mailbox.bridge.answers.mailboxCapabilities = () => preparing
+  await show()
+  tick('Racks')
+  const archive = within(list()).getByRole<HTMLButtonElement>('button', { name: 'Archive' })
+  expect(archive.disabled).toBe(true)
+  expect(screen.getByText(/1,204 conversations remain/)).toBeTruthy()
+  mailbox.bridge.answers.mailboxCapabilities = () => CONNECTED.capabilities
+  await pass(2000)
+  expect(archive.disabled).toBe(false)
+})

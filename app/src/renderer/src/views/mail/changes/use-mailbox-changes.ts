@@ -1,0 +1,105 @@
+import { useRef } from 'react'
+import type { ConversationActionView, MailMutationTargetView } from '#shared/views/mailbox.ts'
+import { ipcErrorMessage } from '../../../ipc-error-message.ts'
+import {
+  allMatchingSelected,
+  changeFailed,
+  runBegun,
+  runFinished,
+  runOutdated,
+  runRefused,
+  threadChanged,
+  undoBegun,
+  undone,
+  undoRefused,
+} from '../state/change-transitions.ts'
+import {
+  type ChangeRun,
+  checkedThreads,
+  type InboxNotice,
+  type InboxState,
+  listedSet,
+  matchingQuery,
+  type Selection,
+  selectedCount,
+} from '../state/inbox-state.ts'
+import type { Update } from '../state/list-transitions.ts'
+import { useLatest } from '../state/use-latest.ts'
+import { undoOperations } from './undo-operations.ts'
+
+export interface MailboxChanges {
+  readonly changeSelection: (selection: Selection, action: ConversationActionView) => Promise<void>
+  readonly changeThread: (threadId: string, action: ConversationActionView) => Promise<void>
+  /** For what the user has looked at without asking for anything: it tells only of a failure. */
+  readonly markRead: (threadId: string) => Promise<void>
+  readonly undo: (notice: InboxNotice) => Promise<void>
+}
+
+/** Changes in the mailbox itself. What comes of each shows once the provider has answered. */
+export function useMailboxChanges(state: InboxState, update: Update, onRefresh = () => {}): MailboxChanges {
+  const latest = useLatest(state)
+  const underWay = useRef(new Set<string>())
+
+  const changeSelection = async (selection: Selection, action: ConversationActionView) => {
+    const threadIds = checkedThreads({ ...state, selection })
+    const run = { groupId: crypto.randomUUID(), selection, threadIds, listed: listedSet(state) }
+    update(runBegun(run))
+    try {
+      const result = await window.tolvane.mutateMailbox(targetOf(selection, state), action, run.groupId)
+      if (result.countChanged === undefined) {
+        update(runFinished(run, action, result))
+        onRefresh()
+      } else {
+        update(runOutdated(run))
+        confirmCount(run, result.countChanged)
+      }
+    } catch (error) {
+      update(runRefused(run, ipcErrorMessage(error)))
+    }
+  }
+
+  /** The change itself isn't made then: the user looks at the new set first. */
+  const confirmCount = ({ selection, listed }: ChangeRun, count: number) => {
+    if (!latest.current || listedSet(latest.current) !== listed) return // it would mean other conversations
+    const [before, now] = [selectedCount(selection), count].map((number) => number.toLocaleString())
+    const question = `The matching count changed from ${before} to ${now}. Review and confirm the new set?`
+    if (window.confirm(question)) update(allMatchingSelected(count))
+  }
+
+  const changeOne = async (threadId: string, action: ConversationActionView, isAskedFor: boolean) => {
+    const change = `${threadId} ${JSON.stringify(action)}`
+    if (underWay.current.has(change)) return // the second press of a double click
+    underWay.current.add(change)
+    if (isAskedFor) update(changeFailed(undefined))
+    try {
+      const target = { kind: 'conversations', conversationIds: [threadId] } as const
+      const result = await window.tolvane.mutateMailbox(target, action)
+      update(threadChanged(threadId, action, result, isAskedFor))
+      onRefresh()
+    } catch (error) {
+      update(changeFailed({ sentence: ipcErrorMessage(error), isQuiet: !isAskedFor }))
+    } finally {
+      underWay.current.delete(change)
+    }
+  }
+
+  return {
+    changeSelection,
+    changeThread: (threadId, action) => changeOne(threadId, action, true),
+    markRead: (threadId) => changeOne(threadId, { kind: 'set-read', read: true }, false),
+    async undo(notice) {
+      update(undoBegun(notice))
+      try {
+        await undoOperations(notice.operationIds)
+        update(undone)
+      } catch (error) {
+        update(undoRefused(notice, ipcErrorMessage(error)))
+      }
+    },
+  }
+}
+
+function targetOf(selection: Selection, state: InboxState): MailMutationTargetView {
+  if (selection.kind === 'threads') return { kind: 'conversations', conversationIds: [...selection.threadIds] }
+  return { kind: 'query', query: matchingQuery(state), confirmedCount: selection.confirmedCount }
+}

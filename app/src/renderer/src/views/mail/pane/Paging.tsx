@@ -1,0 +1,29 @@
+import { Button } from '../../../components/Button.tsx'
+import { PAGE_SIZE } from '../state/inbox-state.ts'
+import './Paging.css'
+
+export interface PagingProps {
+  /** From 0. */
+  readonly page: number
+  readonly total: number
+  readonly onTurn: (page: number) => void
+}
+
+/** Nothing for a list of one page. */
+export function Paging({ page, total, onTurn }: PagingProps) {
+  if (total <= PAGE_SIZE) return null
+  const end = (page + 1) * PAGE_SIZE
+  return (
+    <footer className="paging">
+      <Button disabled={page === 0} focusableWhenDisabled onClick={() => onTurn(page - 1)}>
+        Previous
+      </Button>
+      <span>
+        {page * PAGE_SIZE + 1}–{Math.min(total, end)} of {total.toLocaleString()}
+      </span>
+      <Button disabled={end >= total} focusableWhenDisabled onClick={() => onTurn(page + 1)}>
+        Next
+      </Button>
+    </footer>
+  )
+}

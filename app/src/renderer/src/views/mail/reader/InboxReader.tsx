@@ -1,0 +1,89 @@
+import { type KeyboardEvent, type ReactNode, type RefObject, useRef } from 'react'
+import type { ConversationView } from '#shared/views/mailbox.ts'
+import { formatWhen } from '../../../components/format-when.ts'
+import { Pill } from '../../../components/Pill.tsx'
+import { isEditable } from '../../../frame/commands/focus-facts.ts'
+import { ThreadReader } from '../../../thread/ThreadReader.tsx'
+import { ThreadToolbar } from '../toolbar/ThreadToolbar.tsx'
+import type { ToolbarGroup } from '../toolbar/toolbar-plan.ts'
+import { useScrollMemory } from './use-scroll-memory.ts'
+import './InboxReader.css'
+
+export interface InboxReaderProps {
+  readonly row: ConversationView
+  /** Its place in the list, from 1. */
+  readonly position: number
+  readonly total: number
+  readonly groups: readonly ToolbarGroup[]
+  /** Where each thread was scrolled to. */
+  readonly places: Map<string, number>
+  readonly scrollRef: RefObject<HTMLElement | null>
+  /** What becomes of the user's changes. */
+  readonly notes: ReactNode
+  readonly onBack: () => void
+  readonly onStep: (direction: 'next' | 'previous') => void
+}
+
+/** The open conversation, in the place of the list. */
+export function InboxReader(props: InboxReaderProps) {
+  const { row, position, total, groups, places, scrollRef, notes, onBack, onStep } = props
+  const column = useRef<HTMLDivElement>(null)
+  useScrollMemory(scrollRef, column, row.threadId, places)
+  const press = (event: KeyboardEvent) => {
+    const meant = meaningOf(event)
+    if (!meant) return
+    event.preventDefault()
+    if (meant === 'back') onBack()
+    else onStep(meant)
+  }
+  return (
+    <section className="inbox-reader" aria-label="Conversation reader" onKeyDown={press}>
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it */}
+      <section ref={scrollRef} className="inbox-reader-scroll" tabIndex={0} aria-label="Conversation content">
+        <div ref={column} className="inbox-reader-column">
+          <header className="inbox-reader__head">
+            <div className="inbox-reader__place">
+              <button type="button" className="inbox-reader__back" title="Back to the list · Esc" onClick={onBack}>
+                ‹ Back
+              </button>
+              <span>
+                {position} of {total.toLocaleString()} · j/k
+              </span>
+            </div>
+            <h1 className="inbox-reader__subject selectable" dir="auto">
+              {row.subject || '(no subject)'}
+            </h1>
+            <Facts row={row} />
+            <ThreadToolbar groups={groups} />
+          </header>
+          <ThreadReader threadId={row.threadId} />
+        </div>
+      </section>
+      {notes}
+    </section>
+  )
+}
+
+function Facts({ row }: { readonly row: ConversationView }) {
+  const { senderName, senderAddress, receivedAt, messageCount, branch, vendor } = row
+  const facts = [senderName || senderAddress || 'Unknown sender', formatWhen(receivedAt)]
+  if (messageCount > 1) facts.push(`${messageCount} messages`)
+  return (
+    <p className="inbox-reader__facts">
+      <span>{facts.join(' · ')}</span>
+      {branch && <Pill>Branch: {branch}</Pill>}
+      {vendor && <Pill>Vendor: {vendor}</Pill>}
+    </p>
+  )
+}
+
+type Meaning = 'back' | 'next' | 'previous'
+
+function meaningOf({ key, target, ctrlKey, metaKey, altKey }: KeyboardEvent): Meaning | null {
+  if (isEditable(target)) return null
+  if (key === 'Escape') return 'back'
+  // On a control it was meant for that, to fold a message for one.
+  if (key === 'Backspace') return target instanceof Element && target.closest('button, a, summary') ? null : 'back'
+  if (ctrlKey || metaKey || altKey) return null // Ctrl+K is another command
+  return key === 'j' ? 'next' : key === 'k' ? 'previous' : null
+}

@@ -1,0 +1,107 @@
+import { fireEvent, screen, within } from '@testing-library/react'
+import { expect, test, vi } from 'vitest'
+import {
+  list,
+  mailAbout,
+  mailbox,
+  open,
+  pass,
+  press,
+  reader,
+  show,
+  subjects,
+  tick,
+  ticked,
+} from '../testing/shown-inbox.tsx'
+
+test('a message read for two seconds is marked read, and nothing else changes by it', async () => {
+  await show()
+  await press('Unread', list())
+  const running = mailbox.bridge.hold('mutateMailbox')
+  tick('Racks')
+  await press('Archive', list())
+  tick('Stove', 'Minutes')
+  await open('Minutes')
+  const before = screen.getByText(/j\/k/).textContent
+  await pass(1999)
+  expect(running).toHaveLength(1)
+  await pass(1)
+  expect(running[1]?.args.slice(0, 2)).toEqual([
+    { kind: 'conversations', conversationIds: ['Minutes'] },
+    { kind: 'set-read', read: true },
+  ])
+  mailbox.mail = mailbox.mail.map((row) => (row.threadId === 'Minutes' ? { ...row, unread: false } : row))
+  running[1]?.answer({ groupId: '', requested: 1, succeeded: 1, failed: [], operationIds: ['o1'] })
+  await pass()
+
+  expect(screen.getByRole('button', { name: 'Mark unread' })).toBeTruthy()
+  expect(screen.getByText(/j\/k/).textContent).toBe(before)
+  expect(screen.queryByRole('button', { name: 'Undo' })).toBeNull()
+  expect(screen.getByRole('button', { name: 'Cancel unstarted' })).toBeTruthy()
+  fireEvent.keyDown(reader(), { key: 'Escape' })
+  await pass()
+  expect(subjects()).toEqual(['Invoice', 'Minutes', 'Racks', 'Stove'])
+  expect(ticked()).toBe('2 selected')
+})
+
+test('what the user marks unread stays so until another conversation was open', async () => {
+  mailbox.mail = [mailAbout('Invoice', { unread: false }), mailAbout('Minutes', { unread: false })]
+  await show()
+  await open('Invoice')
+  await press('Mark unread')
+  await pass(5000)
+  fireEvent.keyDown(reader(), { key: 'Escape' })
+  await pass()
+  await open('Invoice')
+  await pass(5000)
+  expect(mailbox.bridge.calls('mutateMailbox')).toHaveLength(1)
+  fireEvent.keyDown(reader(), { key: 'j' })
+  fireEvent.keyDown(reader(), { key: 'k' })
+  await pass(2000)
+  expect(mailbox.bridge.calls('mutateMailbox')[1]?.[1]).toEqual({ kind: 'set-read', read: true })
+})
+
+test('a window without the focus reads nothing', async () => {
+  vi.mocked(document.hasFocus).mockReturnValue(false)
+  await show()
+  await open('Invoice')
+  await pass(5000)
+  vi.mocked(document.hasFocus).mockReturnValue(true)
+  fireEvent.focus(window)
+  await pass(1000)
+  fireEvent.blur(window)
+  await pass(5000)
+  expect(mailbox.bridge.calls('mutateMailbox')).toEqual([])
+  fireEvent.focus(window)
+  await pass(2000)
+  expect(mailbox.bridge.calls('mutateMailbox')).toHaveLength(1)
+})
+
+test('a read mark that is refused stays out of the way of the mail', async () => {
+  mailbox.bridge.answers.mutateMailbox = () => {
+    throw new Error('You are offline. Mailbox changes are not queued.')
+  }
+  await show()
+  await open('Invoice')
+  await pass(2000)
+  expect(screen.queryByRole('alert')).toBeNull()
+  await press('‹ Back')
+  expect(screen.getByRole('alert').textContent).toContain('You are offline.')
+})
+
+test('the reader moves its own conversation, whatever is selected in the list', async () => {
+  await show()
+  tick('Invoice', 'Minutes')
+  await open('Racks')
+  await press('Move to…', reader())
+  expect(within(screen.getByRole('dialog')).queryByRole('button', { name: 'Inbox' })).toBeNull()
+  await press('Vendors', screen.getByRole('dialog'))
+  expect(mailbox.bridge.calls('mutateMailbox')).toEqual([
+    [
+      { kind: 'conversations', conversationIds: ['Racks'] },
+      { kind: 'move', sourceLocationId: 'Inbox', destinationLocationId: 'Vendors' },
+    ],
+  ])
+  expect(screen.queryByRole('region', { name: 'Conversation reader' })).toBeNull() // it has left the list
+  expect(ticked()).toBe('2 selected')
+})

@@ -1,0 +1,116 @@
+import type { MailboxCapabilitiesView, MailLocationView, MailSortView } from '#shared/views/mailbox.ts'
+import type { InboxFilters } from '../header/filters.ts'
+import { ALL_MAIL, DRAFTS, locationWithRole } from '../rail/locations.ts'
+import { type ConversationList, type InboxState, listQuery, NOTHING, noticeOf } from './inbox-state.ts'
+
+export type Transition = (state: InboxState) => InboxState
+export type Update = (transition: Transition) => void
+
+export const locationsRead =
+  (locations: readonly MailLocationView[]): Transition =>
+  (last) => {
+    const state = { ...last, locations, hasFailed: { ...last.hasFailed, locations: false } }
+    const { locationId } = state
+    const home = locationWithRole(locations, 'inbox')?.id ?? ALL_MAIL
+    if (locationId === '') return { ...state, locationId: home }
+    if (locationId.startsWith('@') || locations.some(({ id }) => id === locationId)) return state
+    return {
+      ...state,
+      ...firstPage,
+      locationId: home,
+      awaited: undefined,
+      notice: noticeOf('Your previous folder is no longer available. Opened Inbox.', 8),
+    }
+  }
+
+export const locationsFailed: Transition = (state) => ({
+  ...state,
+  hasFailed: { ...state.hasFailed, locations: true },
+})
+
+export const capabilitiesRead =
+  (capabilities: MailboxCapabilitiesView): Transition =>
+  (state) => ({ ...state, capabilities, hasFailed: { ...state.hasFailed, capabilities: false } })
+
+export const capabilitiesFailed: Transition = (state) => ({
+  ...state,
+  hasFailed: { ...state.hasFailed, capabilities: true },
+})
+
+/** Reads the list also when it is the same one: something may have come into it. */
+export const locationChosen =
+  (locationId: string): Transition =>
+  (state) => ({
+    ...state,
+    ...firstPage,
+    locationId,
+    revision: state.revision + 1,
+    pane: 'list',
+    opened: undefined,
+    awaited: undefined,
+    changeFailure: undefined,
+  })
+
+/** The application's own drafts are no mail, so a search leaves them. */
+export const searched =
+  (search: string): Transition =>
+  (state) => {
+    const leavesDrafts = state.locationId === DRAFTS && search.trim() !== ''
+    return { ...state, ...firstPage, search, locationId: leavesDrafts ? ALL_MAIL : state.locationId }
+  }
+
+export const filtered =
+  (change: Partial<InboxFilters>): Transition =>
+  (state) => ({ ...state, ...firstPage, filters: { ...state.filters, ...change } })
+
+/** These are the same conversations, so what was selected of them stays. */
+export const sorted =
+  (sort: MailSortView): Transition =>
+  (state) => ({ ...state, sort, page: 0 })
+
+export const turnedTo =
+  (page: number): Transition =>
+  (state) => ({ ...state, page: Math.max(0, page) })
+
+const firstPage = { page: 0, selection: NOTHING }
+
+/** An answer to what the list no longer shows doesn't come here. */
+export const listRead =
+  (list: ConversationList): Transition =>
+  (last) => {
+    const state = { ...last, list, listFailure: '' }
+    return settleAwaited(list.rows.length === 0 ? { ...state, page: 0 } : state) // there may be mail before an empty page
+  }
+
+export const totalRead =
+  (total: number | null): Transition =>
+  (state) => ({ ...state, total })
+
+export const listFailed =
+  (sentence: string): Transition =>
+  (state) => {
+    // Under another title the rows of the list before would be taken for its own.
+    const isOther = state.list?.query.locationId !== listQuery(state).locationId
+    const shown = isOther ? { list: undefined, total: null } : {}
+    return { ...state, ...shown, listFailure: sentence }
+  }
+
+function settleAwaited(state: InboxState): InboxState {
+  const { awaited, opened, list, keptUnread } = state
+  if (!awaited) return state
+  const settled = { ...state, awaited: undefined }
+  const found = list?.rows.find(({ threadId }) => threadId === awaited.threadId)
+  if (awaited.since === 'restart') {
+    if (found) return { ...settled, opened: found, pane: 'reader' }
+    const text = 'Your previous conversation is no longer in this view. Your folder is ready.'
+    return { ...settled, notice: noticeOf(text, 8) }
+  }
+  if (awaited.threadId !== opened?.threadId) return settled // the user has gone on to another one
+  if (!found) return awaited.since === 'undo' ? settled : { ...settled, opened: undefined, pane: 'list' }
+  const isUnreadAgain = awaited.since === 'undo' && found.unread
+  return {
+    ...settled,
+    opened: found,
+    keptUnread: isUnreadAgain ? keptUnread.union(new Set([found.threadId])) : keptUnread,
+  }
+}

@@ -1,0 +1,26 @@
+import type { ConversationView } from '#shared/views/mailbox.ts'
+import type { InboxState } from './inbox-state.ts'
+import type { Transition } from './list-transitions.ts'
+
+/** Coming to a conversation from another one, the user may read it after all. */
+export const conversationOpened =
+  (row: ConversationView): Transition =>
+  (state) => ({
+    ...state,
+    pane: 'reader',
+    opened: row,
+    awaited: undefined,
+    keptUnread:
+      row.threadId === state.opened?.threadId ? state.keptUnread : state.keptUnread.difference(new Set([row.threadId])),
+  })
+
+/** An open conversation stays marked there. */
+export const listShown: Transition = (state) => (state.pane === 'list' ? state : { ...state, pane: 'list' })
+
+export const foldersShown: Transition = (state) => ({ ...state, pane: 'folders' })
+
+/** Where the open conversation stands among all of the list. */
+export function readerPosition({ list, opened }: InboxState): number {
+  const at = list?.rows.findIndex(({ threadId }) => threadId === opened?.threadId) ?? 0
+  return (list?.query.offset ?? 0) + Math.max(at, 0) + 1
+}

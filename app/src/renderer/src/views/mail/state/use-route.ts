@@ -1,0 +1,49 @@
+import { useEffect, useEffectEvent, useRef } from 'react'
+import type { ViewPrefsAccess } from '../../../frame/use-view-prefs.ts'
+import type { InboxProps } from '../Inbox.tsx'
+import { filtered, type Update } from './list-transitions.ts'
+
+export interface RouteOptions extends Pick<InboxProps, 'routeFocus' | 'onRouteChange'> {
+  /** The list's filter. */
+  readonly route: string
+  readonly viewPrefs: ViewPrefsAccess
+  /** The screen begins where an update had interrupted it, with the route that was in force then. */
+  readonly isResumed: boolean
+}
+
+/**
+ * The route filter is also chosen in the sidebar, and kept from visit to visit. Returns what keeps the sidebar and the
+ * preferences at a route that was chosen here.
+ */
+export function useRoute(
+  { route, routeFocus, onRouteChange, viewPrefs, isResumed }: RouteOptions,
+  update: Update,
+): (route: string) => void {
+  const { prefs, update: setPrefs } = viewPrefs
+  const settle = (chosen: string) => {
+    if (prefs?.mailRoute !== chosen) setPrefs({ mailRoute: chosen })
+    onRouteChange?.(chosen || undefined)
+  }
+  const show = (chosen: string) => {
+    if (chosen !== route) update(filtered({ route: chosen }))
+  }
+
+  const keepsOwn = useRef(isResumed && routeFocus !== undefined)
+  const follow = useEffectEvent((focus: string) => {
+    if (!keepsOwn.current) show(focus)
+    settle(keepsOwn.current ? route : focus)
+    keepsOwn.current = false
+  })
+  useEffect(() => {
+    if (routeFocus !== undefined) follow(routeFocus)
+  }, [routeFocus])
+
+  const stored = prefs?.mailRoute
+  const restore = useEffectEvent((last: string) => {
+    if (routeFocus === undefined && !isResumed) show(last)
+  })
+  useEffect(() => {
+    if (stored !== undefined) restore(stored)
+  }, [stored])
+  return settle
+}

@@ -1,0 +1,35 @@
+import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
+import type { InboxProps } from '../Inbox.tsx'
+import type { InboxState } from './inbox-state.ts'
+import { searched, type Update } from './list-transitions.ts'
+import { listShown } from './reader-transitions.ts'
+
+type SearchProps = Pick<InboxProps, 'searchRequest' | 'onSearchTaken' | 'searchFocusRequest' | 'onSearchFocusHandled'>
+
+/** Does what another part of the window asks of the search field. Returns the field's ref. */
+export function useSearchRequests(
+  props: SearchProps,
+  pane: InboxState['pane'],
+  update: Update,
+): RefObject<HTMLInputElement | null> {
+  const { searchRequest, searchFocusRequest } = props
+  const field = useRef<HTMLInputElement>(null)
+  const handled = useRef<number>(undefined)
+  const tell = useEffectEvent((what: 'onSearchTaken' | 'onSearchFocusHandled') => props[what]?.())
+
+  useEffect(() => {
+    if (!searchRequest) return
+    update(searched(searchRequest.query))
+    tell('onSearchTaken')
+  }, [searchRequest, update])
+
+  useEffect(() => {
+    if (searchFocusRequest === undefined || searchFocusRequest === handled.current) return
+    if (pane !== 'list') return update(listShown) // the field has to show first
+    handled.current = searchFocusRequest
+    field.current?.focus()
+    field.current?.select()
+    tell('onSearchFocusHandled')
+  }, [searchFocusRequest, pane, update])
+  return field
+}

@@ -1,0 +1,77 @@
+import { useId, useRef, useState } from 'react'
+import { dismissMenu } from '../../../components/context-menu/dismiss-menu.ts'
+import { OverflowMenu } from './OverflowMenu.tsx'
+import { type ToolbarAction, type ToolbarGroup, toolbarPlan } from './toolbar-plan.ts'
+import { useMenuEnd } from './use-menu-end.ts'
+import { useToolbarFit } from './use-toolbar-fit.ts'
+import './ThreadToolbar.css'
+
+export interface ThreadToolbarProps {
+  readonly groups: readonly ToolbarGroup[]
+  readonly label?: string
+}
+
+/** One line of all that can be done to the open thread. What has no room on it is in a menu at its end. */
+export function ThreadToolbar({ groups, label = 'Thread actions' }: ThreadToolbarProps) {
+  const id = useId()
+  const row = useRef<HTMLDivElement>(null)
+  const more = useRef<HTMLButtonElement>(null)
+  const { inline, overflow } = useToolbarFit(row, groups)
+  const [wantsMenu, setWantsMenu] = useState(false)
+  const isOpen = wantsMenu && overflow.length > 0
+  const hide = () => setWantsMenu(false)
+  const close = () => dismissMenu(more.current, hide)
+
+  useMenuEnd(isOpen, row, { onEscape: close, onPressOutside: hide })
+  return (
+    <div ref={row} className="thread-toolbar" role="toolbar" aria-label={label}>
+      {toolbarPlan(groups, inline).map((item, index) =>
+        item.kind === 'action' ? (
+          <ActionButton key={item.action.id} {...item.action} />
+        ) : (
+          // biome-ignore lint/suspicious/noArrayIndexKey: one separator is like another
+          <span key={index} className="thread-toolbar__separator" aria-hidden="true">
+            ·
+          </span>
+        ),
+      )}
+      {overflow.length > 0 && (
+        <div className="thread-toolbar__more">
+          <button
+            ref={more}
+            id={`${id}-more`}
+            type="button"
+            className="thread-toolbar__action"
+            aria-label="More actions"
+            aria-haspopup="menu"
+            aria-expanded={isOpen}
+            aria-controls={isOpen ? id : undefined}
+            onClick={() => setWantsMenu(!isOpen)}
+          >
+            ···
+          </button>
+          {isOpen && (
+            <OverflowMenu id={id} labelledBy={`${id}-more`} groups={groups} overflow={overflow} onClose={close} />
+          )}
+        </div>
+      )}
+    </div>
+  )
+}
+
+/** It stays the same button when its label changes: the user may have pressed it, and the focus is on it. */
+function ActionButton({ id, label, primary = false, disabled, title, onSelect }: ToolbarAction) {
+  return (
+    <button
+      type="button"
+      className="thread-toolbar__action"
+      data-action-id={id}
+      data-primary={primary}
+      disabled={disabled}
+      title={title}
+      onClick={onSelect}
+    >
+      {label}
+    </button>
+  )
+}
