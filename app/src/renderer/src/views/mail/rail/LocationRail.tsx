@@ -73,7 +73,7 @@ export function LocationRail(props: LocationRailProps) {
         {sent && <FolderButton name="Sent" icon="sent" {...row(sent.id)} />}
         <FolderButton name="Archive" icon="archive" {...row(locationWithRole(locations, 'archive')?.id ?? ARCHIVE)} />
         <FolderButton name="All mail" icon="allmail" {...row(ALL_MAIL)} />
-        <hr className="location-rail__rule" />
+        {own.length > 0 && <hr className="location-rail__rule" />}
         {own.map(({ location, depth }) => (
           <FolderButton
             key={location.id}
