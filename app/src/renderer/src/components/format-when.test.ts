@@ -12,7 +12,8 @@ test.each([
   ['yesterday', onDay(16, 21, 14), `${weekday(16)} 21:14`],
   ['almost a week ago', onDay(10, 13, 30), `${weekday(10)} 13:30`],
   ['a week ago', onDay(10, 12, 30), date(10)],
-  ['in three weeks', onDay(38, 9), `${weekday(38)} 09:00`],
+  ['in six days', onDay(23, 9), `${weekday(23)} 09:00`],
+  ['in three weeks', onDay(38, 9), date(38)], // "Mon 09:00" would be taken for the next Monday
 ])('%s', (_, time, label) => {
   expect(formatWhen(time.toISOString(), now)).toBe(label)
 })

@@ -123,7 +123,7 @@ export function Sidebar(props: SidebarProps) {
         />
       )}
       {!offer && hint.isShown && <DragHint onDismiss={hint.dismiss} />}
-      <p className="app-sidebar__unseen" role="status" aria-live="polite" aria-atomic="true">
+      <p className="screen-reader-only" role="status" aria-live="polite" aria-atomic="true">
         <span key={announcement.turn}>{announcement.text}</span>
       </p>
       {props.updateNotice}

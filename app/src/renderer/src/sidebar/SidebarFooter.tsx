@@ -57,7 +57,7 @@ function MailboxStatus({ provider, isConnected }: MailboxStatusProps) {
       {isConnected ? (
         <span className="app-sidebar__mailbox-name">
           {service}
-          <span className="app-sidebar__unseen"> connected</span>
+          <span className="screen-reader-only"> connected</span>
         </span>
       ) : (
         <span className="app-sidebar__mailbox-name">Not connected</span>

@@ -56,7 +56,7 @@ export function Block({ block }: { readonly block: MessageBlock }) {
       )
     case 'quote':
       return (
-        <Quotation text={() => block.text}>
+        <Quotation>
           <p className="message-block" data-kind="text">
             <MessageSpans text={block.text} />
           </p>

@@ -3,7 +3,6 @@ import { inOrder } from './in-order.tsx'
 import { Quotation } from './Quotation.tsx'
 import { RichSpans } from './RichSpans.tsx'
 import { RichTable } from './RichTable.tsx'
-import { richText } from './rich-text.ts'
 import './message-block.css'
 import './RichMessage.css'
 
@@ -43,7 +42,7 @@ function richBlock(block: RichMessageBlockView) {
     case 'table':
       return <RichTable rows={block.rows} />
     case 'quote':
-      return <Quotation text={() => richText(block.blocks)}>{inOrder(block.blocks, richBlock)}</Quotation>
+      return <Quotation>{inOrder(block.blocks, richBlock)}</Quotation>
     case 'signature':
       return <footer className="message-block rich-message__signature">{inOrder(block.blocks, richBlock)}</footer>
     case 'rule':

@@ -84,17 +84,6 @@ test('the small print of a bulk mail stands in a footer', async () => {
   expect(footer?.textContent).not.toContain('Come and see')
 })
 
-test('a long quote is folded where it repeats the conversation, and only there', async () => {
-  const bodyText = `Yes.\n\n${'> Shall we meet at the harbour at eight?\n'.repeat(20)}`
-  show(message('m1', { bodyText }), message('m2', { bodyText }))
-  const newest = await screen.findByRole('article')
-  within(newest).getByRole('group')
-  fireEvent.click(screen.getAllByText(/^Yes\./)[0] as HTMLElement)
-  const earlier = screen.getAllByRole('group')[0] as HTMLElement
-  await vi.waitFor(() => expect(earlier.querySelector('blockquote')).not.toBeNull())
-  expect(earlier.querySelector('blockquote details')).toBeNull()
-})
-
 test('the status says how the last attachment fared', async () => {
   const attachment = { id: 'a1', filename: 'plan.pdf', mimeType: null, sizeBytes: 1536, isInline: false }
   const fake = show(message('m1', { attachments: [attachment, { ...attachment, id: 'a2', sizeBytes: null }] }))

@@ -3,7 +3,6 @@ import type { ThreadMessageView } from '#shared/views/mail.ts'
 import { useLoaded } from '../hooks/use-loaded.ts'
 import { EarlierMessage } from './EarlierMessage.tsx'
 import { Message } from './Message.tsx'
-import { RepeatsConversation } from './Quotation.tsx'
 import { splitNewest } from './split-newest.ts'
 import './ThreadReader.css'
 
@@ -45,18 +44,14 @@ function Conversation({ messages }: { readonly messages: readonly ThreadMessageV
         </header>
       )}
       <ol className="thread-reader__messages">
-        {history.map((message, index) => (
+        {history.map((message) => (
           <li key={message.id}>
-            <RepeatsConversation value={index > 0}>
-              <EarlierMessage message={message} />
-            </RepeatsConversation>
+            <EarlierMessage message={message} />
           </li>
         ))}
         {newest && (
           <li key={newest.id}>
-            <RepeatsConversation value={history.length > 0}>
-              <Message message={newest} />
-            </RepeatsConversation>
+            <Message message={newest} />
           </li>
         )}
       </ol>

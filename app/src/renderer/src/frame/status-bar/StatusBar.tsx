@@ -40,7 +40,7 @@ export function StatusBar(props: StatusBarProps) {
           {rightAction}
         </div>
       </div>
-      <div className="unseen">
+      <div className="screen-reader-only">
         {Object.entries(statusAnnouncements(connection, working, update)).map(([name, text]) => (
           // A region for each, so that a change of one doesn't repeat the others
           <p key={name} role="status" aria-live="polite" aria-atomic="true">

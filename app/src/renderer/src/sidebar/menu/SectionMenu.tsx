@@ -13,6 +13,7 @@ import { MenuLabel } from '../../components/menu/MenuLabel.tsx'
 import { MenuRow } from '../../components/menu/MenuRow.tsx'
 import { MenuSeparator } from '../../components/menu/MenuSeparator.tsx'
 import { MenuSurface } from '../../components/menu/MenuSurface.tsx'
+import { menuRows, walkMenuRows } from '../../components/menu/menu-rows.ts'
 import type { SectionCommands } from '../section-commands.ts'
 import './SectionMenu.css'
 
@@ -43,7 +44,7 @@ export function SectionMenu({ id, section, commands, isEditing, onToggleEditing,
   usePressOutside(dismiss)
   useLayoutEffect(() => {
     panel.current?.scrollIntoView({ block: 'nearest' })
-    enabledItems(panel.current)[0]?.focus({ preventScroll: true })
+    menuRows(panel.current)[0]?.focus({ preventScroll: true })
   }, [])
 
   const choosing = (act: () => void) => () => {
@@ -51,14 +52,10 @@ export function SectionMenu({ id, section, commands, isEditing, onToggleEditing,
     act()
   }
   const press = (event: KeyboardEvent) => {
-    const items = enabledItems(panel.current)
-    const next = itemAfter(event.key, items, items.indexOf(document.activeElement as HTMLElement))
-    if (event.key === 'Escape' || event.key === 'Tab') {
-      event.stopPropagation()
-      dismiss()
-    } else if (next) next.focus()
-    else return
+    if (event.key !== 'Escape' && event.key !== 'Tab') return walkMenuRows(event)
     event.preventDefault()
+    event.stopPropagation()
+    dismiss()
   }
   const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
     if (relatedTarget !== opener.current && !currentTarget.contains(relatedTarget)) onClose() // the focus is elsewhere
@@ -121,22 +118,4 @@ function usePressOutside(act: () => void): void {
     window.addEventListener('mousedown', listen)
     return () => window.removeEventListener('mousedown', listen)
   }, [])
-}
-
-function enabledItems(panel: Element | null): HTMLElement[] {
-  return [...(panel?.querySelectorAll<HTMLElement>('[role^="menuitem"]:not([aria-disabled])') ?? [])]
-}
-
-/** Wraps at both ends. `at` is -1 while none has the focus. */
-function itemAfter(key: string, items: readonly HTMLElement[], at: number): HTMLElement | undefined {
-  switch (key) {
-    case 'ArrowDown':
-      return items[(at + 1) % items.length]
-    case 'ArrowUp':
-      return items.at(at === -1 ? -1 : at - 1)
-    case 'Home':
-      return items[0]
-    case 'End':
-      return items.at(-1)
-  }
 }

@@ -56,7 +56,7 @@ function Row({ row, top, when, route, isSelected, isChecked, actions }: Conversa
         data-thread-id={threadId}
         onClick={() => actions.open(row)}
       >
-        {unread && <span className="unseen">Unread. </span>}
+        {unread && <span className="screen-reader-only">Unread. </span>}
         <span className="inbox-conversation__sender" dir="auto">
           {sender || 'Unknown sender'}
         </span>
