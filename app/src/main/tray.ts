@@ -115,9 +115,9 @@ function trayMenu(desktop: Desktop, counts: TrayCounts): TrayItem[] {
   ]
 }
 
-function trayImage({ isPackaged, path: folder }: Desktop): string | undefined {
-  const folders = isPackaged
-    ? [folder('resources'), path.join(folder('resources'), 'build')]
+function trayImage(desktop: Desktop): string | undefined {
+  const folders = desktop.isPackaged
+    ? [desktop.path('resources'), path.join(desktop.path('resources'), 'build')]
     : ['build', '../../build'].map((name) => path.resolve(name))
   return folders.map((name) => path.join(name, 'tray.png')).find(existsSync)
 }

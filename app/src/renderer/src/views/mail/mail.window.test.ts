@@ -49,7 +49,7 @@ describe('in an Outlook mailbox', () => {
     await page.getByText('50 selected').waitFor()
     await page.keyboard.press('Enter')
     await page.getByText(/^49 changed; 1 failed\./).waitFor()
-    expect(await count()).toBe('1 conversations')
+    await expect.poll(count).toBe('1 conversations')
     expect(inFolder('inbox')).toEqual([refused?.subject])
 
     await button('Undo').click()
