@@ -1,4 +1,5 @@
-import { execFileSync } from 'node:child_process'
+import { execFileSync, spawn } from 'node:child_process'
+import { once } from 'node:events'
 import {
   existsSync,
   mkdirSync,
@@ -29,16 +30,17 @@ const read = (name = file) => readFileSync(name, 'utf8')
 
 /** A process of its own that logs into the folder: what it does to its console and its end is not ours to suffer. */
 function runLogged(body: string): string {
+  return execFileSync(process.execPath, logging(body), { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'] })
+}
+
+function logging(body: string): string[] {
   const script = `
     import { startLogging } from ${JSON.stringify(path.join(import.meta.dirname, 'log.ts'))}
     const desktop = { path: (name) => ${JSON.stringify(folder)} + '/' + name }
     startLogging(desktop)
     startLogging(desktop)
     ${body}`
-  return execFileSync(process.execPath, ['--input-type=module', '-e', script], {
-    encoding: 'utf8',
-    stdio: ['ignore', 'pipe', 'ignore'],
-  })
+  return ['--input-type=module', '-e', script]
 }
 
 test('the terminal gets every line as it is, the file once, dated, and without secrets', () => {
@@ -72,6 +74,16 @@ test('a failure that nobody handled is logged, and the process lives on', () => 
   expect(terminal).toContain('still here')
   expect(read()).toContain('ERROR [fatal] unhandled rejection: Error: lost\n')
   expect(read()).toContain('ERROR [fatal] uncaught exception: Error: thrown\n')
+})
+
+test('a terminal that was closed fills no log', async () => {
+  const program = spawn(process.execPath, logging(`setTimeout(() => console.log('still here'), 500)`), {
+    timeout: 5000,
+  })
+  program.stdout.destroy()
+  program.stderr.destroy()
+  await once(program, 'exit')
+  expect(read().match(/still here|EPIPE/g)).toEqual(['still here'])
 })
 
 test('past its limit the file moves aside, and one previous file is kept', () => {

@@ -28,6 +28,8 @@ export function startLogging(desktop: Pick<Desktop, 'path'>): void {
       log.append(`${new Date().toISOString()} ${LEVELS[kind]} ${values.map(rendered).join(' ')}\n`)
     }
   }
+  // Once its terminal is closed, each line fails there. Unheard, that failure would be logged, and fail, without end.
+  for (const terminal of [process.stdout, process.stderr]) terminal.on('error', () => {})
   process.on('unhandledRejection', (reason) => console.error('[fatal] unhandled rejection:', reason))
   process.on('uncaughtException', (error) => console.error('[fatal] uncaught exception:', error))
   console.log(`[log] writing to ${file}`)

@@ -1,3 +1,5 @@
+// The whole contract under one name. Our own code imports the module that it needs.
+
 export type * from './bridge.ts'
 export * from './channels.ts'
 export type * from './jev.ts'

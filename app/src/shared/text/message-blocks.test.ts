@@ -45,6 +45,11 @@ test.each<[string, string, MessageBlock[]]>([
     'Please have the following ready before you call our service centre:\nThe number',
     [text('Please have the following ready before you call our service centre:', 'The number')],
   ],
+  [
+    'the end of a sentence that ends with a colon',
+    'On Tue, Feb 24, 2026 at 1:05 PM Ana Lindqvist <ana@example.com>\nwrote:\n\n> Hi',
+    [text('On Tue, Feb 24, 2026 at 1:05 PM Ana Lindqvist <ana@example.com>', 'wrote:'), { kind: 'quote', text: 'Hi' }],
+  ],
   ['fields in paragraphs of their own', 'A: 1\n\n*B: 2*\n\nC: 3', [fields({ A: '1', B: '2', C: '3' })]],
   ['a label among sentences', 'One thing.\nNote: mind it.\nBye.', [text('One thing.', 'Note: mind it.', 'Bye.')]],
   [

@@ -23,7 +23,7 @@ export function lineKind(line: string): MessageLine {
 /** The line without the asterisks around all of it. A line stressed in part keeps them. */
 export function unemphasised(line: string): string {
   const text = line.trim()
-  return /^\*(\S(?:[^*\n]*\S)?)\*$/.exec(text)?.[1] ?? text
+  return /^(\*\*?)([^\s*](?:[^*\n]*[^\s*])?)\1$/.exec(text)?.[2] ?? text
 }
 
 /** A label and its value. The space behind the colon tells them from times and addresses, commas from a sentence. */

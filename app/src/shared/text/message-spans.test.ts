@@ -12,8 +12,12 @@ test.each<[string, (string | MessageSpan)[]]>([
     [link('https://a.example'), '.', ' <b ', link('https://a.example'), ' >'],
   ],
   ['( https://a.example )', ['( ', link('https://a.example'), ' )']],
+  ['(https://a.example/x_(y))', ['(', link('https://a.example/x_(y)'), ')']],
+  ['詳細はhttps://a.example/x。次へ', ['詳細は', link('https://a.example/x'), '。次へ']],
   ['*All of it*', [bold('All of it')]],
   ['*When:* now, *where:* here', [bold('When:'), ' now, ', bold('where:'), ' here']],
+  ['*One**two* **three**', [bold('One'), bold('two'), ' ', bold('three')]],
+  ['Card ****1234, *** new ***', ['Card ****1234, *** new ***']],
   ['*See https://a.example*', [bold('See '), link('https://a.example')]],
   ['2 * 3 * 4 and *.example.com', ['2 * 3 * 4 and *.example.com']],
 ])('the spans of %j', (text, spans) => {

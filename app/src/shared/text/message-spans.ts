@@ -4,15 +4,15 @@ export type MessageSpan =
   /** `href` is the whole address, `label` what is shown of it. */
   | { readonly href: string; readonly label: string }
 
-/** Words between single asterisks, without white space just inside them. */
-const EMPHASIS = /\*(\S(?:[^*\n]*\S)?)\*/g
+/** Words between asterisks, without white space just inside them. Some people write two for one. */
+const EMPHASIS = /(\*\*?)([^\s*](?:[^*\n]*[^\s*])?)\1/g
 
 export function messageSpans(text: string): MessageSpan[] {
   const pieces: { readonly text: string; readonly bold?: true }[] = []
   let done = 0
   // Stress before links: an address would take in the asterisk behind it.
   for (const match of text.matchAll(EMPHASIS)) {
-    pieces.push({ text: text.slice(done, match.index) }, { text: match[1], bold: true })
+    pieces.push({ text: text.slice(done, match.index) }, { text: match[2], bold: true })
     done = match.index + match[0].length
   }
   pieces.push({ text: text.slice(done) })
@@ -22,7 +22,8 @@ export function messageSpans(text: string): MessageSpan[] {
   return spans.length > 0 ? spans : [{ text }]
 }
 
-const ADDRESS = /https?:\/\/\S+/g
+/** Up to white space, or to a mark that ends a phrase in a script whose sentences go on without a space. */
+const ADDRESS = /https?:\/\/[^\s、。，．：；！？「」『』（）【】〈〉《》،؛؟]+/g
 
 /** The text with its web addresses as links. Never empty, so that even an empty text can be drawn. */
 export function linkSpans(text: string): MessageSpan[] {
@@ -45,10 +46,17 @@ export function linkSpans(text: string): MessageSpan[] {
   return spans.length > 0 ? spans : [{ text }]
 }
 
-/** What ends a sentence or closes a bracket behind an address is not part of it. */
+/** What ends a sentence behind an address is not part of it, nor what closes a bracket that opened before it. */
 function withoutPunctuation(address: string): string {
   let end = address.length
-  while (`.,;:!?)]}>'"`.includes(address[end - 1])) end--
+  let closedOutside = address.split(')').length - address.split('(').length
+  while (`.,;:!?)]}>'"`.includes(address[end - 1])) {
+    if (address[end - 1] === ')') {
+      if (closedOutside <= 0) break
+      closedOutside -= 1
+    }
+    end -= 1
+  }
   return address.slice(0, end)
 }
 

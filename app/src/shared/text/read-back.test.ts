@@ -1,5 +1,5 @@
 // biome-ignore lint/style/noRestrictedImports: what the one half writes the other reads, so they are tested together
-import { htmlToText } from '@tolvane/core/html-text.ts'
+import { htmlToText } from '@tolvane/core/text/html-text.ts'
 import { expect, test } from 'vitest'
 import { type MessageBlock, messageBlocks } from './message-blocks.ts'
 import { messageBody } from './message-body.ts'

@@ -12,6 +12,10 @@ test.each([
   ['==== a **** b ···· c', 'a b c'],
   ['-- Ana ...  and\n\t more', '-- Ana ... and more'],
   [`see ${'x'.repeat(40)} ${'x'.repeat(41)} end`, `see ${'x'.repeat(40)} … end`],
+  [
+    `いつもお世話になっております。株式会社ケストレルの田中です。納品日の件、https://kestrel.example/${'x'.repeat(20)}をご覧ください。`,
+    'いつもお世話になっております。株式会社ケストレルの田中です。納品日の件、…をご覧ください。',
+  ],
   ['…the &quot;invoice&quot; of March…', '…the "invoice" of March…'],
 ])('the snippet %j', (snippet, text) => {
   expect(cleanSnippet(snippet)).toBe(text)

@@ -5,14 +5,14 @@ export function decodeHtmlEntities(text: string): string {
   return decodeHTMLStrict(text)
 }
 
-const LONGEST_TOKEN = 40
+/** More than 40 characters without a break, other than those of Asian scripts, which write whole sentences so. */
+const UNREADABLE = /[^\s\u0e00-\u0eff\u1000-\u109f\u1780-\u17ff\u3000-\u9fff\uf900-\ufaff\uff00-\uffef]{41,}/g
 
 /** A preview for one line: without the rulers that senders draw and the long addresses that nobody reads. */
 export function cleanSnippet(snippet: string): string {
   return decodeHtmlEntities(snippet)
     .replace(/([-=*_~#·])\1{3,}/g, ' ')
-    .split(/\s+/)
-    .filter((token) => token !== '')
-    .map((token) => (token.length > LONGEST_TOKEN ? '…' : token))
-    .join(' ')
+    .replace(UNREADABLE, '…')
+    .replace(/\s+/g, ' ')
+    .trim()
 }

@@ -3,7 +3,13 @@
  * begins with 0 counts, faint text included.
  */
 export const HIDDEN_STYLE =
-  /display\s*:\s*none|visibility\s*:\s*hidden|mso-hide\s*:\s*all|opacity\s*:\s*0(?!\d)|max-height\s*:\s*0(?![\d.]*[1-9])/i
+  /display\s*:\s*none|visibility\s*:\s*hidden|opacity\s*:\s*0(?!\d)|max-height\s*:\s*0(?![\d.]*[1-9])/i
+
+/**
+ * Hides an element from Outlook alone. Preheaders have it, and so do the links of buttons that the sender draws for
+ * Outlook in a way of its own: everybody else needs the link.
+ */
+export const HIDDEN_FROM_OUTLOOK = /mso-hide\s*:\s*all/i
 
 /**
  * A font size of zero hides text, but neither images nor text that has a size of its own again. Page builders set it on

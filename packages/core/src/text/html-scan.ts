@@ -6,6 +6,8 @@
 
 /** An element as the text shows it. Its inside is `html.slice(tagEnd, closing)`; tags nested in it are not matched up. */
 export interface FoundElement {
+  /** In lower case. */
+  readonly name: string
   readonly start: number
   /** Where the tag's name ends and its attributes begin. */
   readonly nameEnd: number
@@ -29,9 +31,11 @@ export function replaceElements(
   for (let opening = openings.exec(html); opening; opening = openings.exec(html)) {
     const tag = tagEnds(openings.lastIndex)
     if (!tag) break
-    const closing = closings.get(opening[1].toLowerCase())?.(tag.end)
+    const name = opening[1].toLowerCase()
+    const closing = closings.get(name)?.(tag.end)
     if (!closing) continue
     const replacement = replace({
+      name,
       start: opening.index,
       nameEnd: openings.lastIndex,
       tagEnd: tag.end,

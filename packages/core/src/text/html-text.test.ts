@@ -18,6 +18,11 @@ test.each([
     'Shop now ( HTTPS://a.example )',
   ],
   ['a link without a label', '<a href=https://a.example><img src=x></a>', 'https://a.example'],
+  [
+    'links side by side without a label',
+    '<a href="https://a.example/x"><img></a><a href="https://b.example"><img></a>',
+    'https://a.example/x https://b.example',
+  ],
   ['a mail address', 'Ask <a href="mailto:ana@example.com">Ana</a>.', 'Ask Ana.'],
   ['stress', '<b>One</b> <strong>two<br>three</strong> <b> </b>four', '*One* two\nthree four'],
   ['stress around a link', '<b><a href="http://a.example">Go</a></b>', '*Go ( http://a.example )*'],
@@ -29,6 +34,11 @@ test.each([
   ['styles and comments', '<head><style>p > a {}</style></head><!-- <p>no --><header>Yes</header>', 'Yes'],
   ['a style that never ends', '<style>p {} <p>text', 'p {}\n\ntext'],
   ['hidden text', '<div style="color:red; DISPLAY : none">Preheader</div><p>Hello</p>', 'Hello'],
+  [
+    'the button that everyone but Outlook sees',
+    '<a href="https://a.example" style="mso-hide:all">Confirm</a><p style="mso-hide:all">Preheader</p>',
+    'Confirm ( https://a.example )',
+  ],
   ['small, but visible text', '<p style="font-size:0.9em">Small</p><p style="font-size:0px">None</p>', 'Small'],
   [
     'text whose wrapper has no font size',

@@ -1,4 +1,4 @@
-import { FONT_SIZE, HIDDEN_STYLE, NO_FONT_SIZE } from './hidden-style.ts'
+import { FONT_SIZE, HIDDEN_FROM_OUTLOOK, HIDDEN_STYLE, NO_FONT_SIZE } from './hidden-style.ts'
 import { decodeEntity } from './html-entities.ts'
 import { type Match, replaceElements, replaceTags, searchAhead } from './html-scan.ts'
 
@@ -40,16 +40,19 @@ function withoutDiscarded(html: string): string {
 
 const HIDDEN = ['div', 'span', 'p', 'td', 'table', 'tr', 'a']
 const HIDING = styleAttribute(HIDDEN_STYLE)
+const HIDING_FROM_OUTLOOK = styleAttribute(HIDDEN_FROM_OUTLOOK)
 const SHRINKING = styleAttribute(NO_FONT_SIZE)
 const SHOWN_ALL_THE_SAME = new RegExp(`${FONT_SIZE.source}|<img\\b`, 'i')
 
 function withoutHidden(html: string): string {
   const hiding = searchAhead(html, HIDING)
+  const hidingFromOutlook = searchAhead(html, HIDING_FROM_OUTLOOK)
   const shrinking = searchAhead(html, SHRINKING)
   const shown = searchAhead(html, SHOWN_ALL_THE_SAME)
-  return replaceElements(html, HIDDEN, ({ nameEnd, tagEnd, closing }) => {
+  return replaceElements(html, HIDDEN, ({ name, nameEnd, tagEnd, closing }) => {
     const isHidden =
       startsBefore(tagEnd, hiding(nameEnd)) ||
+      (name !== 'a' && startsBefore(tagEnd, hidingFromOutlook(nameEnd))) ||
       (startsBefore(tagEnd, shrinking(nameEnd)) && !startsBefore(closing, shown(tagEnd)))
     return isHidden ? ' ' : null
   })
@@ -109,7 +112,8 @@ function anchorText(attributes: string, inner: string): string {
   const address = firstGroup(HREF.exec(attributes))
   const label = replaceTags(inner, TAG, ' ').trim() || firstGroup(ALT.exec(inner)).trim()
   if (!/^https?:\/\//i.test(address)) return label
-  return label === '' ? address : `${label} ( ${address} )`
+  // Without the spaces two such links side by side, as under the icons of a footer, would make one that leads nowhere.
+  return label === '' ? ` ${address} ` : `${label} ( ${address} )`
 }
 
 function firstGroup(match: RegExpExecArray | null): string {

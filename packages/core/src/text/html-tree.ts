@@ -1,4 +1,4 @@
-import { type DefaultTreeAdapterTypes, Parser } from 'parse5'
+import { type DefaultTreeAdapterTypes, Parser, type Token } from 'parse5'
 
 export type HtmlParent = DefaultTreeAdapterTypes.ParentNode
 export type HtmlNode = DefaultTreeAdapterTypes.ChildNode
@@ -15,14 +15,21 @@ export function parseFragment(html: string): DefaultTreeAdapterTypes.DocumentFra
   return parser.getFragment()
 }
 
+const MARKS = new Set('b big code em font i s small strike strong tt u'.split(' '))
+const MARK_DEPTH = 1000
 const REOPENED_LIMIT = 50_000
 
 /**
- * HTML has marks that were never closed (`<b>`, `<font>`) open again in every later paragraph. 60 KB written for it
- * become eight million elements. Past the limit the open marks are forgotten; the text is all there.
+ * Marks that are never closed cost a parser far more than they are worth to a reader: each is looked after to the end,
+ * and HTML has them open again in every later paragraph, so that 60 KB written for it become eight million elements.
+ * Marks past these limits are forgotten; the text is all there.
  */
 class MailParser extends Parser<DefaultTreeAdapterTypes.DefaultTreeAdapterMap> {
   #reopened = 0
+
+  override onStartTag(tag: Token.TagToken): void {
+    if (this.openElements.depth < MARK_DEPTH || !MARKS.has(tag.tagName)) super.onStartTag(tag)
+  }
 
   override _reconstructActiveFormattingElements(): void {
     if (this.#reopened > REOPENED_LIMIT) this.activeFormattingElements.clearToLastMarker()

@@ -1,4 +1,4 @@
-import { FONT_SIZE, HIDDEN_STYLE, NO_FONT_SIZE } from './hidden-style.ts'
+import { FONT_SIZE, HIDDEN_FROM_OUTLOOK, HIDDEN_STYLE, NO_FONT_SIZE } from './hidden-style.ts'
 import type { HtmlElement, HtmlNode } from './html-tree.ts'
 
 export function isElement(node: HtmlNode): node is HtmlElement {
@@ -19,19 +19,31 @@ const DISCARDED = new Set(
 
 export function isHidden(element: HtmlElement): boolean {
   if (element.attrs.length === 0) return DISCARDED.has(element.tagName) // most elements, so worth the line
+  const style = attribute(element, 'style')
   return (
     DISCARDED.has(element.tagName) ||
     element.attrs.some((attr) => attr.name.toLowerCase() === 'hidden') ||
     attribute(element, 'aria-hidden').toLowerCase() === 'true' ||
-    HIDDEN_STYLE.test(attribute(element, 'style'))
+    HIDDEN_STYLE.test(style) ||
+    (element.tagName !== 'a' && HIDDEN_FROM_OUTLOOK.test(style))
   )
 }
 
-/** Whether text shows that stands in the element itself, when text around the element does or doesn't. */
-export function showsText(element: HtmlElement, around: boolean): boolean {
+/** How text shows, by the elements around it. */
+export interface TextLook {
+  readonly isShown: boolean
+  /** Line feeds break its lines. Elsewhere they are mere spaces. */
+  readonly keepsLines: boolean
+}
+
+const WHITE_SPACE = /white-space\s*:\s*(pre|normal|nowrap)/i
+
+export function lookInside(element: HtmlElement, around: TextLook): TextLook {
   const style = attribute(element, 'style')
-  if (style === '') return around
-  return around ? !NO_FONT_SIZE.test(style) : FONT_SIZE.test(style)
+  const isShown = around.isShown ? !NO_FONT_SIZE.test(style) : FONT_SIZE.test(style)
+  const whiteSpace = WHITE_SPACE.exec(style)?.[1].toLowerCase() ?? (element.tagName === 'pre' ? 'pre' : null)
+  const keepsLines = whiteSpace === null ? around.keepsLines : whiteSpace === 'pre'
+  return isShown === around.isShown && keepsLines === around.keepsLines ? around : { isShown, keepsLines }
 }
 
 /** The word alone or between hyphens and underscores: `gmail_signature`, `moz-signature`, but not `signatures`. */

@@ -1,5 +1,5 @@
 import type { HtmlElement, HtmlNode } from './html-tree.ts'
-import { attribute, isElement, isHidden, showsText } from './rich-message-elements.ts'
+import { attribute, isElement, isHidden, lookInside, type TextLook } from './rich-message-elements.ts'
 import { normaliseContentId } from './rich-message-images.ts'
 import { HARD_BREAK } from './rich-message-spans.ts'
 import type { RichMessageSpan } from './rich-message-types.ts'
@@ -8,7 +8,7 @@ interface Style {
   readonly bold?: true
   readonly italic?: true
   readonly href?: string
-  readonly showsText: boolean
+  readonly look: TextLook
 }
 
 /** Elements that stand on lines of their own. */
@@ -27,14 +27,14 @@ type Step =
   | { readonly endOf: HtmlElement; readonly style: Style; readonly spansBefore: number }
 
 /** The text, links and images of the nodes, still with the white space of the source. */
-export function inlineSpans(nodes: readonly HtmlNode[], textIsShown: boolean): RichMessageSpan[] {
+export function inlineSpans(nodes: readonly HtmlNode[], look: TextLook): RichMessageSpan[] {
   const line = new LineWriter()
   // A list of steps in place of recursion: what lies inside a cell may be nested without end.
   const steps: Step[] = []
   const enter = (children: readonly HtmlNode[], style: Style) => {
     for (let index = children.length - 1; index >= 0; index--) steps.push({ node: children[index], style })
   }
-  enter(nodes, { showsText: textIsShown })
+  enter(nodes, { look })
   for (let step = steps.pop(); step; step = steps.pop()) {
     const { style } = step
     if ('endOf' in step) {
@@ -56,7 +56,13 @@ class LineWriter {
 
   addText(text: string, style: Style): void {
     const isBlank = text.trim() === ''
-    if (isBlank || style.showsText) this.#add(styledText(text, style), isBlank)
+    if (!isBlank && !style.look.isShown) return
+    if (style.look.keepsLines && text.includes('\n')) {
+      this.spans.push(styledText(text.replaceAll('\n', HARD_BREAK), style))
+      this.#lineIsBlank = text.slice(text.lastIndexOf('\n')).trim() === ''
+    } else {
+      this.#add(styledText(text, style), isBlank)
+    }
   }
 
   startElement(element: HtmlElement, style: Style): void {
@@ -92,8 +98,8 @@ class LineWriter {
 }
 
 function styleInside(element: HtmlElement, around: Style): Style {
-  const isShown = showsText(element, around.showsText)
-  const style = isShown === around.showsText ? around : { ...around, showsText: isShown }
+  const look = lookInside(element, around.look)
+  const style = look === around.look ? around : { ...around, look }
   switch (element.tagName) {
     case 'b':
     case 'strong':

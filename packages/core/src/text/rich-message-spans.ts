@@ -14,7 +14,18 @@ export function compactSpans(spans: readonly RichMessageSpan[], preformatted = f
     const text = preformatted ? span.text.replaceAll('\r', '') : span.text.replace(/\s+/g, ' ')
     return withText(span, text.replaceAll(HARD_BREAK, '\n'))
   })
-  return finishSpans(read)
+  return finishSpans(preformatted ? read : withSingleSpaces(read))
+}
+
+/** A space on both sides of a tag, as in `<b>Total: </b> 53`, shows as one. */
+function withSingleSpaces(spans: readonly RichMessageSpan[]): RichMessageSpan[] {
+  let endsInSpace = false
+  return spans.map((span) => {
+    const text = span.kind === 'image' ? '' : span.text
+    const isDoubled = endsInSpace && text.startsWith(' ')
+    endsInSpace = text.endsWith(' ')
+    return span.kind !== 'image' && isDoubled ? withText(span, text.slice(1)) : span
+  })
 }
 
 /** Stored spans are finished already, unless another hand wrote them. */

@@ -30,7 +30,18 @@ test.each<[string, string, RichMessageBlock[]]>([
     [paragraph('One two'), paragraph('Three'), paragraph('four')],
   ],
   ['breaks the sender asked for', '<p>One\ntwo <br> <br><br><br> three</p>', [paragraph('One two\n\nthree')]],
+  [
+    'one space where a tag parts two',
+    '<p><b>Total: </b> 53 <i> </i> EUR</p>',
+    [paragraph({ kind: 'text', text: 'Total: ', bold: true }, '53 EUR')],
+  ],
   ['preformatted lines', '<pre>  a  b\r\n    c</pre>', [paragraph('a  b\nc')]],
+  [
+    'lines wherever they are preformatted',
+    '<p style="white-space: pre-wrap">a\nb <span style="white-space:normal">c\nd</span></p><table><tr><td><pre>e\nf</pre>g\nh</td></tr></table>' +
+      '<pre class="moz-signature">-- \nAna</pre>',
+    [paragraph('a\nb c d'), table(['e\nf\ng h']), { kind: 'signature', blocks: [paragraph('--\nAna')] }],
+  ],
   [
     'headings and rules',
     '<h1>One</h1><hr><h5>Five</h5>',
@@ -85,6 +96,11 @@ test.each<[string, string, RichMessageBlock[]]>([
     '<div style="display : NONE">a</div><p aria-hidden=TRUE>b</p><p style="opacity:0.5">c</p><p style="font-size:10px">d</p>' +
       '<p style="font-size:0.9em">e</p><form>f</form><style>g</style><button>h</button>',
     [paragraph('d'), paragraph('e')],
+  ],
+  [
+    'the button that everyone but Outlook sees',
+    '<a href="https://a.example" style="mso-hide:all">Confirm</a><p style="mso-hide:all">Preheader</p>',
+    [paragraph({ kind: 'link', text: 'Confirm', href: 'https://a.example' })],
   ],
   [
     'text whose wrapper has no font size',

@@ -1,6 +1,6 @@
 import { type HtmlElement, type HtmlNode, type HtmlParent, parseFragment } from './html-tree.ts'
 import { isEmpty, QUOTE_DEPTH } from './rich-message-blocks.ts'
-import { isElement, isHidden, isSignature, showsText } from './rich-message-elements.ts'
+import { isElement, isHidden, isSignature, lookInside, type TextLook } from './rich-message-elements.ts'
 import { inlineSpans } from './rich-message-inline.ts'
 import { compactSpans } from './rich-message-spans.ts'
 import type { RichMessageBlock, RichMessageBody, RichMessageCell, RichMessageSpan } from './rich-message-types.ts'
@@ -18,7 +18,7 @@ export type * from './rich-message-types.ts'
 export function richMessageBody(html: string): RichMessageBody | undefined {
   if (html.trim() === '') return undefined
   const blocks: RichMessageBlock[] = []
-  addBlocks(parseFragment(html), { depth: 0, quotes: 0, showsText: true }, blocks)
+  addBlocks(parseFragment(html), { depth: 0, quotes: 0, look: { isShown: true, keepsLines: false } }, blocks)
   return blocks.length > 0 ? { version: 1, blocks } : undefined
 }
 
@@ -27,7 +27,7 @@ interface Place {
   readonly depth: number
   /** How many quotes and signatures are around it. */
   readonly quotes: number
-  readonly showsText: boolean
+  readonly look: TextLook
 }
 
 /** Mail may nest without end. Deeper elements are read as text in place, deeper quotes as part of the one around them. */
@@ -65,7 +65,7 @@ function addBlocks(parent: HtmlParent, place: Place, blocks: RichMessageBlock[])
 }
 
 function placeIn(element: HtmlElement, around: Place): Place {
-  return { ...around, depth: around.depth + 1, showsText: showsText(element, around.showsText) }
+  return { ...around, depth: around.depth + 1, look: lookInside(element, around.look) }
 }
 
 function isBlock(element: HtmlElement): boolean {
@@ -142,7 +142,7 @@ function elementsBelow(parent: HtmlElement, tagName: string, isOpen: (element: H
 }
 
 function spansOf(nodes: readonly HtmlNode[], place: Place, preformatted = false): RichMessageSpan[] {
-  return compactSpans(inlineSpans(nodes, place.showsText), preformatted)
+  return compactSpans(inlineSpans(nodes, place.look), preformatted)
 }
 
 function add(block: RichMessageBlock, blocks: RichMessageBlock[]): void {
