@@ -67,6 +67,14 @@ test.each([
   }
 })
 
+test('a store whose keyring is away gets no second key', () => {
+  secrets.loadOrCreateStoreKey()
+  vi.stubEnv('TOLVANE_DEV_INSECURE_KEY', '1')
+  desktop.secrets.missing = 'There is no keyring.'
+  expect(() => secrets.loadOrCreateStoreKey()).toThrow('sealed with a keyring that is not there now')
+  expect(readdirSync(desktop.path('userData'))).toEqual(['store.key'])
+})
+
 test('a development key is sealed once there is a keyring, and still opens the same store', () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   vi.stubEnv('TOLVANE_DEV_INSECURE_KEY', '1')

@@ -36,6 +36,12 @@ export class Secrets {
       return loadOrCreateKey(this.storeKeyPath(), this.#desktop.secrets)
     }
     const file = this.#file(DEV_KEY_FILE)
+    if (!existsSync(file) && existsSync(this.storeKeyPath())) {
+      // A new key would not open the store, which would then look damaged.
+      throw new Error(
+        'The store key is sealed with a keyring that is not there now. Start TolvaneMail in the desktop session that has it.',
+      )
+    }
     console.warn(
       `[secrets] ${DEV_ESCAPE_HATCH}=1 and no OS keychain: keeping the store key in plaintext at ${file}. The database is still encrypted, but the key is readable by anything that can read your home directory. Never use this for a real mailbox.`,
     )

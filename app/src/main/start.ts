@@ -1,5 +1,6 @@
 import type { Desktop } from '@tolvane/desktop/desktop.ts'
 import type { AppCommand } from '#shared/bridge.ts'
+import { APP_NAME } from '#shared/product.ts'
 import { buildAppMenuTemplate } from './app-menu.ts'
 import { boot, type Services } from './boot.ts'
 import { configureTestUserData } from './checking/test-profile.ts'
@@ -29,11 +30,14 @@ async function start(outside: Outside): Promise<void> {
   configureTestUserData(desktop) // before anything asks for a path
   let isRunning = false
   const isFirst = await lifecycle.takeInstanceLock(() => isRunning && focusOrCreate(desktop))
-  if (!isFirst) return lifecycle.quit()
+  if (!isFirst) {
+    console.log(`[start] ${APP_NAME} is running already. Its window comes forward.`)
+    return lifecycle.quit()
+  }
 
+  startLogging(desktop)
   const isHidden = desktop.commandLine.includes('--hidden')
   if (!isHidden) windows.prepare(MAIN_WINDOW) // the engine takes longer to start than all the rest
-  startLogging(desktop)
   carryOverPreviousUserData(desktop.path('userData')) // before the template takes the place of the old `.env`
   const template = ensureEnvTemplate(desktop)
   if (template) console.log(`[config] created ${template} — First-run setup fills it in`)

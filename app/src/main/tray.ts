@@ -1,6 +1,8 @@
 import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { Clock } from '@tolvane/core/clock.ts'
+import { localDay } from '@tolvane/core/days.ts'
+import type { Reads } from '@tolvane/core/reading/store-reader.ts'
 import type { SettingsRepo } from '@tolvane/core/repos/settings.ts'
 import type { TriageRepo } from '@tolvane/core/repos/triage.ts'
 import type { Desktop, Tray, TrayItem } from '@tolvane/desktop/desktop.ts'
@@ -24,13 +26,13 @@ const REFRESH_MS = 60_000
 export class TrayController {
   readonly #desktop: Desktop
   readonly #clock: Clock
-  readonly #readCounts: () => TrayCounts
+  readonly #readCounts: () => Promise<TrayCounts>
   #counts: TrayCounts = { awaitingYou: 0, held: 0 }
   #icon: Tray | null = null
   #isStopped = false
   #cancelRefresh = () => {}
 
-  constructor({ desktop, clock }: Outside, readCounts: () => TrayCounts) {
+  constructor({ desktop, clock }: Outside, readCounts: () => Promise<TrayCounts>) {
     this.#desktop = desktop
     this.#clock = clock
     this.#readCounts = readCounts
@@ -51,10 +53,16 @@ export class TrayController {
     this.#icon = null
   }
 
-  /** Shows what waits now. */
+  /** Shows what waits now, as soon as it is counted. */
   refresh(): void {
-    const { awaitingYou, held } = this.#readCounts()
-    if (awaitingYou === this.#counts.awaitingYou && held === this.#counts.held) return
+    this.#readCounts().then(
+      (counts) => this.#show(counts),
+      (error) => this.#isStopped || console.error('[tray] counting failed:', error),
+    )
+  }
+
+  #show({ awaitingYou, held }: TrayCounts): void {
+    if (this.#isStopped || (awaitingYou === this.#counts.awaitingYou && held === this.#counts.held)) return
     this.#counts = { awaitingYou, held }
     this.#render()
   }
@@ -84,9 +92,12 @@ export class TrayController {
 }
 
 /** Nothing, when the user wants no count. */
-export function trayCounts(triage: TriageRepo, settings: SettingsRepo): TrayCounts {
+export async function trayCounts(
+  triage: Pick<Reads<TriageRepo>, 'counts'>,
+  settings: SettingsRepo,
+): Promise<TrayCounts> {
   if (!settings.notifications().trayBadge) return { awaitingYou: 0, held: 0 }
-  const { needs_decision, needs_reply, held } = triage.counts()
+  const { needs_decision, needs_reply, held } = await triage.counts(localDay(new Date()))
   return { awaitingYou: needs_decision + needs_reply + held, held }
 }
 

@@ -61,7 +61,7 @@ export interface Lifecycle {
 export interface Windows {
   /** Starts the engine early, so that the first window is there sooner. */
   prepare(kind: WindowKind): void
-  /** The window stays unseen until its page is first drawn. */
+  /** The window is dark and empty until its page is first drawn. */
   open(kind: WindowKind, address: PageAddress): AppWindow
   /** The oldest first. */
   all(): readonly AppWindow[]

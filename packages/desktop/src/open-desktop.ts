@@ -40,11 +40,9 @@ export function openDesktop({ name, version, appFolder, windowKinds, pages, brid
     () => folders.path('userData'),
     () => closeAll(),
   )
-  const offScreen = !hasDisplay()
-  if (offScreen) console.warn('[windows] this machine has no display, so the windows are drawn off screen.')
   const { windows, dialogs, setMenu, closeAll } = createWindows({
     browser: findBrowser() ?? endWithoutBrowser(name),
-    offScreen,
+    offScreen: !hasDisplay(),
     kinds: windowKinds,
     profile: () => folders.path('sessionData'),
     pages,

@@ -22,7 +22,7 @@ test('a child ended by a signal has no exit code', async () => {
 })
 
 test('a program that is not there fails the run', async () => {
-  await expect(run('tolvane-no-such-program', [], { cwd, timeoutMs: 1000 })).rejects.toMatchObject({ code: 'ENOENT' })
+  await expect(run('tolvane-no-such-program', [], { cwd, timeoutMs: 1000 })).rejects.toThrow('tolvane-no-such-program')
 })
 
 /** Deaf to SIGTERM, with a child that is deaf too. Prints both process ids. */

@@ -101,13 +101,18 @@ export class AccountRepo {
       .all()
   }
 
-  /** May be repeated at any time: what the user chose to watch and how far a folder was read stay as they are. */
+  /**
+   * May be repeated at any time: what the user chose to watch and how far a folder was read stay as they are. Gmail gives
+   * its folders the same ids in every mailbox, so there they go over to the one that was found last.
+   */
   upsertFolders(accountId: string, folders: readonly FolderInfo[]): void {
     const upsert = this.#db.prepare(`
       INSERT INTO folder (id, account_id, display_name, well_known, watched)
       VALUES (?, ?, ?, ?, ?)
       ON CONFLICT (id) DO UPDATE
-         SET display_name = excluded.display_name, well_known = coalesce(excluded.well_known, well_known)
+         SET display_name = excluded.display_name, well_known = coalesce(excluded.well_known, well_known),
+             watched = CASE account_id WHEN excluded.account_id THEN watched ELSE excluded.watched END,
+             account_id = excluded.account_id
     `)
     this.#db.transaction(() => {
       for (const { id, displayName, wellKnown, watched } of folders) {

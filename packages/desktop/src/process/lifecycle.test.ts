@@ -43,7 +43,7 @@ test('a refused quit changes nothing; an accepted one closes all in order and st
   const application = spawn(process.execPath, [program, '--hidden', '--other'], { stdio: 'ignore' })
   onTestFinished(() => void application.kill('SIGKILL'))
   await vi.waitFor(() => expect(lines()).toEqual(['started with --hidden,--other, locked']), 5000)
-  application.kill('SIGTERM')
+  application.kill('SIGHUP')
   await vi.waitFor(() => expect(lines().at(-1)).toBe('asked'))
   application.kill('SIGINT')
   expect(await once(application, 'exit')).toEqual([0, null])

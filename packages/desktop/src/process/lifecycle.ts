@@ -26,7 +26,8 @@ export class ProcessLifecycle implements Lifecycle {
   constructor(dataFolder: () => string, closeWindows: () => Promise<void>) {
     this.#dataFolder = dataFolder
     this.#closeWindows = closeWindows
-    for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => this.quit())
+    // The last of them comes when the terminal is closed.
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => this.quit())
     process.on('exit', () => this.#startsAgain && startAgain())
   }
 

@@ -9,6 +9,7 @@ const folder = mkdtempSync(path.join(tmpdir(), 'tolvane-dialogs-'))
 const there = path.join(folder, 'there.txt')
 const fresh = path.join(folder, 'fresh.txt')
 writeFileSync(there, 'precious')
+writeFileSync(path.join(folder, 'kdialog'), '', { mode: 0o644 }) // there, but it can't run
 beforeEach(() => {
   vi.stubEnv('PATH', folder)
 })

@@ -55,13 +55,13 @@ function saveDialogs(title: string, proposal: string, filter?: FileFilter): Comm
   ]
 }
 
-/** The chosen path, '' when the user cancelled, or null when none of the programs is there. */
+/** The chosen path, '' when the user cancelled, or null when none of the programs can run. */
 async function fromSystem(dialogs: readonly Command[]): Promise<string | null> {
   for (const [program, ...args] of dialogs) {
     const answer = await new Promise<string | null>((resolve) => {
       execFile(program, args, { env: { ...process.env, ...DARK } }, (error, output) => {
-        const isMissing = error?.code === 'ENOENT'
-        resolve(isMissing ? null : error ? '' : output.replace(/\n$/, ''))
+        const hasNotStarted = typeof error?.code === 'string' // else it is the program's exit code
+        resolve(hasNotStarted ? null : error ? '' : output.replace(/\n$/, ''))
       })
     })
     if (answer !== null) return answer
