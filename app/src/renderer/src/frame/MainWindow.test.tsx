@@ -7,7 +7,7 @@ import type { SidebarProps } from '../sidebar/Sidebar.tsx'
 import type { InboxProps } from '../views/mail/Inbox.tsx'
 import type { TasksProps } from '../views/tasks/Tasks.tsx'
 import { registerActiveThread } from './commands/active-thread.ts'
-import { quietSystem } from './testing/quiet-system.ts'
+import { CONNECTED, quietSystem } from './testing/quiet-system.ts'
 import type { ChatLauncherProps, CommandPaletteProps } from './to-come.tsx'
 import { sendWindowEvent } from './window-events.ts'
 
@@ -139,6 +139,20 @@ test('other components ask for a refresh, and for the failures of agents', async
   act(() => sendWindowEvent('tolvane:agent-failure-change'))
   await pass(0)
   expect(screen.getByText('1 agent failure')).toBeTruthy()
+})
+
+test('while mail comes in, the window keeps up with it', async () => {
+  const { storeStatus } = fake.answers
+  fake.answers.connectionStatus = () => ({ ...CONNECTED, sync: { ...CONNECTED.sync, running: true } })
+  await open()
+  expect(screen.getByText('syncing', { selector: 'button *' })).toBeTruthy()
+  fake.answers.connectionStatus = () => CONNECTED
+  fake.answers.storeStatus = () => ({ ...storeStatus?.(), mailCounts: { all: 478 } }) as never
+  await pass(5000)
+  expect(screen.queryByText('syncing', { selector: 'button *' })).toBeNull()
+  expect(given.sidebar.counts.mail).toBe(478)
+  await pass(50_000)
+  expect(fake.calls('connectionStatus')).toHaveLength(2)
 })
 
 test('a search from the palette reaches the mail view once', async () => {

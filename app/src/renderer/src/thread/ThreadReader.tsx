@@ -1,5 +1,6 @@
 import { memo } from 'react'
 import type { ThreadMessageView } from '#shared/views/mail.ts'
+import { Late } from '../components/Late.tsx'
 import { useLoaded } from '../hooks/use-loaded.ts'
 import { EarlierMessage } from './EarlierMessage.tsx'
 import { Message } from './Message.tsx'
@@ -21,7 +22,13 @@ function Thread({ threadId }: { readonly threadId: string }) {
       </p>
     )
   }
-  if (thread.state === 'loading') return <p className="thread-reader__note">Reading…</p>
+  if (thread.state === 'loading') {
+    return (
+      <Late>
+        <p className="thread-reader__note">Reading…</p>
+      </Late>
+    )
+  }
   if (thread.value.length === 0) {
     return (
       <p className="thread-reader__note">

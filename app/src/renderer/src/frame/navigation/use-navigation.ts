@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useLayoutEffect, useState } from 'react'
 import { HAS_TRIAGE } from '../to-come.tsx'
 import type { Navigate, ViewId } from '../view-ids.ts'
 import { type NavigationState, type Place, placeAfter, shouldPushNavigation, viewFromHash } from './navigation.ts'
@@ -54,7 +54,8 @@ export function useNavigation(hasNoMailbox: boolean): Navigation {
     }
   }, [applyNavigation])
 
-  useEffect(() => {
+  // Before the view that the window began with can be drawn without a mailbox.
+  useLayoutEffect(() => {
     if (hasNoMailbox && !viewFromHash()) applyNavigation('setup')
   }, [hasNoMailbox, applyNavigation])
 

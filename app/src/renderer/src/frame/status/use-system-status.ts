@@ -8,14 +8,16 @@ import { spaced } from './spaced.ts'
 
 const REFRESH_MS = 60_000
 const FAILURE_COUNT_MS = 15_000
+/** While mail comes in. What the screens say of it would be wrong for a minute. */
+const SYNC_MS = 5000
 /** Between two refreshes that other components ask for by the window event. */
 const ASKED_REFRESH_MS = 3000
 
 export interface SystemStatus extends Known {
   /** What could not be read, as the user hears it, or ''. */
   readonly failure: string
-  /** Always the same function, like the other two. */
-  readonly refresh: () => void
+  /** Ends when all has been read. Always the same function, like the other two. */
+  readonly refresh: () => Promise<void>
   /** Reads also what a refresh leaves out because it never changes. */
   readonly retry: () => void
   readonly setUpdate: (update: UpdateState) => void
@@ -49,6 +51,13 @@ export function useSystemStatus(): SystemStatus {
   const asked = useMemo(() => spaced(refresh, ASKED_REFRESH_MS), [refresh])
   useEffect(() => asked.end, [asked])
   useWindowEvent('tolvane:refresh', asked.ask)
+
+  const followSync = async () => {
+    const reads = [window.tolvane.connectionStatus(), window.tolvane.storeStatus()] as const
+    const news = await Promise.all(reads).catch(() => null) // the next refresh says why
+    if (news) learn({ connection: news[0], status: news[1] })
+  }
+  usePolling(known.connection?.sync.running ? SYNC_MS : null, followSync)
 
   const countFailures = async () => {
     const incidents = await window.tolvane.agentFailureHistory().catch(() => null) // the next refresh says why

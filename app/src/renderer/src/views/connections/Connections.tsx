@@ -24,7 +24,7 @@ export interface ConnectionsProps {
   /** The sidebar's layout has been reset. */
   readonly onLayoutChange: () => void
   readonly onOpenWhatsNew: () => void
-  readonly onRefresh: () => void
+  readonly onRefresh: () => Promise<void>
   readonly onNavigate: Navigate
 }
 

@@ -88,6 +88,28 @@ test('a search walks through the provider’s history, and ends with the next on
   pages[2]?.answer({ added: 0, complete: false, localCacheOnly: true })
   await pass()
   expect(screen.getByText('Local cache only — provider history is currently unavailable.')).toBeTruthy()
+  await pass(30_000)
+  await pass()
+  pages[3]?.answer({ added: 0, complete: false, localCacheOnly: false })
+  await pass()
+  expect(screen.queryByText(/^Local cache only/)).toBeNull()
+})
+
+test('mail that comes in moves nothing that the user looks at', async () => {
+  const mailOf = (day: number) => mailAbout(`Day ${day}`, { receivedAt: `2026-03-${day}T08:00:00.000Z` })
+  mailbox.mail = [28, 27, 26, 25, 24, 23, 22, 21, 20].map(mailOf)
+  const update = await show()
+  const scroller = screen.getByRole('region', { name: 'Scrollable conversations' })
+  const sync = (lastSyncAt: string) => update({ connection: { ...CONNECTED, sync: { ...CONNECTED.sync, lastSyncAt } } })
+  scroller.scrollTop = 130
+  mailbox.mail = [31, 30, 25].map(mailOf).concat([28, 27, 26, 24, 23, 22, 21, 20].map(mailOf))
+  mailbox.mail[2] = { ...mailOf(25), receivedAt: '2026-03-29T08:00:00.000Z' } // somebody has answered the one at the top
+  await sync('2026-03-31T09:00:00.000Z')
+  expect(scroller.scrollTop).toBe(130 + 3 * 40)
+  scroller.scrollTop = 0
+  mailbox.mail = [mailAbout('New', { receivedAt: '2026-03-31T10:00:00.000Z' }), ...mailbox.mail]
+  await sync('2026-03-31T11:00:00.000Z')
+  expect(scroller.scrollTop).toBe(0)
 })
 
 test('the route comes from the sidebar, from the filter, or from the last visit', async () => {

@@ -14,16 +14,21 @@ import './Workspace.css'
 export function Workspace(props: InboxProps) {
   const viewPrefs = useViewPrefs()
   const inbox = useInbox(props, viewPrefs)
-  const { opened, pane } = inbox.state
+  const { list, opened, pane } = inbox.state
   const listRef = useRef<HTMLDivElement>(null)
   const readerRef = useRef<HTMLElement>(null)
   const searchRef = useSearchRequests(props, pane, inbox.update)
   const toggle = useRailToggle(viewPrefs, readerRef)
   const [places] = useState(() => new Map<string, number>())
 
-  const notes = <ChangeNotes inbox={inbox} />
+  const notes = <ChangeNotes inbox={inbox} home={() => readerRef.current ?? listRef.current} />
   return (
-    <div className="mail-workspace" data-pane={pane} data-rail-hidden={toggle.isHidden}>
+    <div
+      className="mail-workspace"
+      data-pane={pane}
+      data-rail-hidden={toggle.isHidden}
+      data-unsure={!props.connection && !list?.rows.length}
+    >
       <RailPane inbox={inbox} provider={props.connection?.provider} toggle={toggle} />
       <ListPane
         inbox={inbox}

@@ -40,7 +40,7 @@ function Frame() {
     <Setup
       status={undefined}
       connection={connection}
-      onRefresh={() => setConnection(system.connection)}
+      onRefresh={async () => setConnection(system.connection)}
       onNavigate={onNavigate}
     />
   )

@@ -17,7 +17,8 @@ import './Setup.css'
 export interface SetupProps {
   readonly status: StoreStatus | undefined
   readonly connection: ConnectionStatus | undefined
-  readonly onRefresh: () => void
+  /** Ends when `status` and `connection` are the present ones. */
+  readonly onRefresh: () => Promise<void>
   readonly onNavigate: Navigate<'settings' | 'triage' | 'mail'>
 }
 

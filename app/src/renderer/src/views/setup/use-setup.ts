@@ -54,7 +54,7 @@ const HISTORY_ACTIONS: Record<HistoryAction, () => Promise<BackfillState>> = {
 }
 
 /** All that Setup knows, and all that can be done in it. */
-export function useSetup(connection: ConnectionStatus | undefined, onRefresh: () => void): SetupState {
+export function useSetup(connection: ConnectionStatus | undefined, onRefresh: () => Promise<void>): SetupState {
   const [failure, setFailure] = useState<Failure | null>(null)
   const { known, learn, readAgain } = useSetupReads((message) => setFailure({ at: 'reading', message }))
   const [isBusy, setBusy] = useState(false)
@@ -82,7 +82,7 @@ export function useSetup(connection: ConnectionStatus | undefined, onRefresh: ()
     setBusy(true)
     await attempt(at, 'Could not complete that setup action', async () => {
       await work()
-      onRefresh()
+      await onRefresh() // or the button would be there once more before its step is done
     })
     setBusy(false)
   }

@@ -20,7 +20,13 @@ export function changeFailure(
   isQuiet = false,
 ): ChangeFailure | undefined {
   const [first] = failed
-  return first && { sentence: `${succeeded} changed; ${failed.length} failed. ${first.message}`, isQuiet }
+  if (!first) return undefined
+  return { sentence: `${succeeded} changed; ${failed.length} failed. ${withoutAddress(first.message)}`, isQuiet }
+}
+
+/** A provider's refusal names the address that was asked. It is long, and tells the user nothing. */
+function withoutAddress(message: string): string {
+  return message.replace(/ on https:\/\/\S+:/, ':')
 }
 
 function actionLabel(action: ConversationActionView): string {

@@ -20,13 +20,14 @@ test('of an archived selection stays selected what failed, and the rest can be u
   tick('Invoice', 'Minutes', 'Racks')
   mailbox.bridge.answers.mutateMailbox = (_target, _action, groupId = '') => {
     mailbox.mail = mailbox.mail.filter(({ threadId }) => threadId === 'Minutes' || threadId === 'Stove')
-    const failed = [{ threadId: 'Minutes', message: 'Too many requests.' }]
+    const message = 'Graph 429 on https://graph.microsoft.com/v1.0/me/messages/m1/move: Too many requests.'
+    const failed = [{ threadId: 'Minutes', message }]
     return { groupId, requested: 3, succeeded: 2, failed, operationIds: ['o1', 'o2'] }
   }
   await press('Archive', list())
   expect(subjects()).toEqual(['Minutes', 'Stove'])
   expect(ticked()).toBe('1 selected')
-  expect(screen.getByRole('alert').textContent).toContain('2 changed; 1 failed. Too many requests.')
+  expect(screen.getByRole('alert').textContent).toContain('2 changed; 1 failed. Graph 429: Too many requests.')
   expect(screen.getByText('Archive confirmed by provider.')).toBeTruthy()
 
   const undoing = mailbox.bridge.hold('undoMailboxOperation')

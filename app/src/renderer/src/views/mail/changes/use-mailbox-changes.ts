@@ -8,7 +8,9 @@ import {
   runFinished,
   runOutdated,
   runRefused,
+  threadChangeBegun,
   threadChanged,
+  threadChangeEnded,
   undoBegun,
   undone,
   undoRefused,
@@ -70,7 +72,7 @@ export function useMailboxChanges(state: InboxState, update: Update, onRefresh =
     const change = `${threadId} ${JSON.stringify(action)}`
     if (underWay.current.has(change)) return // the second press of a double click
     underWay.current.add(change)
-    if (isAskedFor) update(changeFailed(undefined))
+    if (isAskedFor) update(threadChangeBegun(threadId))
     try {
       const target = { kind: 'conversations', conversationIds: [threadId] } as const
       const result = await window.tolvane.mutateMailbox(target, action)
@@ -80,6 +82,7 @@ export function useMailboxChanges(state: InboxState, update: Update, onRefresh =
       update(changeFailed({ sentence: ipcErrorMessage(error), isQuiet: !isAskedFor }))
     } finally {
       underWay.current.delete(change)
+      if (isAskedFor) update(threadChangeEnded(threadId))
     }
   }
 

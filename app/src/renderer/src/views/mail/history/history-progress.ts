@@ -19,11 +19,10 @@ export function isWholeHistory({ search, sort }: MailboxQueryView): boolean {
   return Boolean(search) || (sort !== 'date_desc' && sort !== 'date_asc')
 }
 
-/** What the user should know about the list, or ''. */
+/** What the user should know about the list, or ''. One page by date is in order without the rest, and comes in a moment. */
 export function historyLine({ isActive, added, isComplete, isLocalOnly }: HistoryProgress, isWhole: boolean): string {
   if (isLocalOnly) return 'Local cache only — provider history is currently unavailable.'
-  if (isActive) {
-    return `Indexing provider history… ${added.toLocaleString()} messages hydrated. Ordering is not complete yet.`
-  }
-  return isWhole && !isComplete ? 'Cached ordering shown while provider history is prepared.' : ''
+  if (!isWhole || isComplete) return ''
+  if (!isActive) return 'Cached ordering shown while provider history is prepared.'
+  return `Indexing provider history… ${added.toLocaleString()} messages hydrated. Ordering is not complete yet.`
 }

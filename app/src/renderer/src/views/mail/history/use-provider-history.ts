@@ -1,9 +1,12 @@
 import { useEffect, useState } from 'react'
 import type { MailboxQueryView } from '#shared/views/mailbox.ts'
+import { usePolling } from '../../../hooks/use-polling.ts'
 import { COMPLETE, type HistoryProgress, isWholeHistory, LOCAL_ONLY, NOT_BEGUN } from './history-progress.ts'
 
 /** The provider is slower than typing. */
 const TYPING_PAUSE_MS = 300
+/** Until a provider that gave no answer is asked again. */
+const RETRY_MS = 30_000
 
 export interface ProviderHistory {
   readonly progress: HistoryProgress
@@ -17,8 +20,11 @@ export interface ProviderHistory {
  */
 export function useProviderHistory(query: MailboxQueryView | null, refresh: () => Promise<void>): ProviderHistory {
   const [progress, setProgress] = useState(NOT_BEGUN)
+  const [attempt, setAttempt] = useState(0)
   const key = JSON.stringify(query)
+  usePolling(progress.isLocalOnly ? RETRY_MS : null, () => setAttempt((last) => last + 1))
 
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another attempt asks again
   useEffect(() => {
     const asked: MailboxQueryView | null = JSON.parse(key)
     if (!asked) return setProgress(NOT_BEGUN)
@@ -34,13 +40,14 @@ export function useProviderHistory(query: MailboxQueryView | null, refresh: () =
         if (page.added > 0 && !ending.signal.aborted) await refresh()
       }
     }
-    tell({ ...NOT_BEGUN, isActive: true })
+    // A provider that can't be asked stays so until it answers.
+    setProgress(({ isLocalOnly }) => ({ ...NOT_BEGUN, isActive: true, isLocalOnly }))
     const begin = setTimeout(() => walk().catch(() => tell(LOCAL_ONLY)), asked.search ? TYPING_PAUSE_MS : 0)
     return () => {
       clearTimeout(begin)
       ending.abort()
     }
-  }, [key, refresh])
+  }, [key, refresh, attempt])
 
   const count = async (asked: MailboxQueryView) => {
     setProgress({ ...NOT_BEGUN, isActive: true })

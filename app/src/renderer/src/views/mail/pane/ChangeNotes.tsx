@@ -1,17 +1,27 @@
 import { useEffect, useEffectEvent } from 'react'
 import { Button } from '../../../components/Button.tsx'
+import { Late } from '../../../components/Late.tsx'
 import { ErrorNote } from '../../../components/notes/ErrorNote.tsx'
 import { Notice } from '../../../components/notes/Notice.tsx'
 import { UndoBar } from '../../../components/notes/UndoBar.tsx'
 import { changeFailed, noticeEnded } from '../state/change-transitions.ts'
 import type { InboxNotice } from '../state/inbox-state.ts'
 import type { InboxModel } from '../state/use-inbox.ts'
+import { useFocusHome } from './use-focus-home.ts'
 import './ChangeNotes.css'
 
+export interface ChangeNotesProps {
+  readonly inbox: InboxModel
+  /** Where the focus goes when a button that has it goes with its note. */
+  readonly home: () => HTMLElement | null
+}
+
 /** What becomes of the user's changes. It floats over the end of the list or the mail, so that nothing there moves. */
-export function ChangeNotes({ inbox: { state, update, changes } }: { readonly inbox: InboxModel }) {
-  const { runs, notice, changeFailure, pane } = state
+export function ChangeNotes({ inbox: { state, update, changes }, home }: ChangeNotesProps) {
+  const { runs, changing, notice, changeFailure, pane } = state
   useNoticeEnd(notice, (ended) => update(noticeEnded(ended)))
+  const buttons = [changeFailure, runs[0], notice?.operationIds[0]].map(Boolean)
+  useFocusHome(home, buttons.join())
   const cancel = () => {
     for (const { groupId } of runs) window.tolvane.cancelMailboxMutation(groupId)
   }
@@ -23,9 +33,16 @@ export function ChangeNotes({ inbox: { state, update, changes } }: { readonly in
         </ErrorNote>
       )}
       {runs.length > 0 && (
-        <Notice action={<Button onClick={cancel}>Cancel unstarted</Button>}>
-          Applying provider changes with four-conversation concurrency…
-        </Notice>
+        <Late>
+          <Notice action={<Button onClick={cancel}>Cancel unstarted</Button>}>
+            Applying provider changes with four-conversation concurrency…
+          </Notice>
+        </Late>
+      )}
+      {changing.length > 0 && (
+        <Late>
+          <Notice>Applying provider changes…</Notice>
+        </Late>
       )}
       {notice && <NoticeLine notice={notice} onUndo={changes.undo} />}
     </div>

@@ -1,4 +1,4 @@
-import type { RefObject } from 'react'
+import { type ReactNode, type RefObject, useEffect, useState } from 'react'
 import { useSelectAll } from '../changes/use-select-all.ts'
 import { historyLine, isWholeHistory } from '../history/history-progress.ts'
 import type { ProviderHistory } from '../history/use-provider-history.ts'
@@ -22,21 +22,17 @@ export function ListFoot({ inbox, history, listRef }: ListFootProps) {
   const total = state.total ?? 0
   const { isCounting, selectAll } = useSelectAll(state, update, history.count, reads.refreshList)
   const remaining = capabilities?.writePreparation?.remainingConversations
-  const progress = historyLine(history.progress, isWholeHistory(listQuery(state)))
+  const progress = historyLine(history.progress, isCounting || isWholeHistory(listQuery(state)))
   const isAllHere = list !== undefined && list.rows.length >= total && history.progress.isComplete
   return (
     <footer className="list-foot">
       {remaining !== undefined && (
-        <p className="list-foot__line" role="status">
+        <Line>
           Preparing provider identities and complete label membership… {remaining.toLocaleString()} conversations
           remain. Reading stays available; mailbox writes and Send stay disabled.
-        </p>
+        </Line>
       )}
-      {progress && (
-        <p className="list-foot__line" role="status">
-          {progress}
-        </p>
-      )}
+      {progress && <Line>{progress}</Line>}
       {selectedCount(selection) > 0 && (
         <SelectionBar
           state={state}
@@ -48,5 +44,22 @@ export function ListFoot({ inbox, history, listRef }: ListFootProps) {
       )}
       <Paging page={page} total={total} onTurn={(next) => update(turnedTo(next))} />
     </footer>
+  )
+}
+
+/**
+ * Shows after a while: most lines are over by then, and would only flicker. Not by an animation, which would begin anew with
+ * each return from the reader.
+ */
+function Line({ children }: { readonly children: ReactNode }) {
+  const [isShown, setIsShown] = useState(false)
+  useEffect(() => {
+    const timer = setTimeout(() => setIsShown(true), 400)
+    return () => clearTimeout(timer)
+  }, [])
+  return (
+    <p className="list-foot__line" role="status" hidden={!isShown}>
+      {children}
+    </p>
   )
 }

@@ -1,5 +1,6 @@
 import type { ReactNode, Ref, RefObject } from 'react'
 import type { RouteCountsView } from '#shared/views/triage.ts'
+import { Late } from '../../../components/Late.tsx'
 import { type Loaded, useLoaded } from '../../../hooks/use-loaded.ts'
 import { DraftList } from '../../drafts/DraftList.tsx'
 import { InboxHeader } from '../header/InboxHeader.tsx'
@@ -16,6 +17,7 @@ import type { InboxModel } from '../state/use-inbox.ts'
 import { ListAlerts } from './ListAlerts.tsx'
 import { ListFoot } from './ListFoot.tsx'
 import { useListPlace } from './use-list-place.ts'
+import { useSteadyRows } from './use-steady-rows.ts'
 import './ListPane.css'
 
 const NO_ROUTES: RouteCountsView = { branches: [], vendors: [] }
@@ -40,9 +42,12 @@ export function ListPane({ inbox, listRef, searchRef, railToggle, notes }: ListP
   const canSearchProvider = !onDrafts && locationId !== '' && state.capabilities?.remoteSearch === 'available'
   const history = useProviderHistory(canSearchProvider ? listQuery(state) : null, reads.refreshList)
   useListPlace(listRef, JSON.stringify(list?.query), isHidden)
+  useSteadyRows(listRef, list)
 
   const written = drafts.state === 'loaded' ? drafts.value : undefined
   const total = onDrafts ? written?.length : state.total
+  const isComing = history.progress.isActive && !history.progress.isLocalOnly
+  const isAwaited = onDrafts ? !written : !list || (list.rows.length === 0 && isComing)
   const failure = onDrafts ? messageOf(drafts) : state.listFailure
   return (
     <section
@@ -84,7 +89,7 @@ export function ListPane({ inbox, listRef, searchRef, railToggle, notes }: ListP
         ) : (
           <VirtualConversationList
             rows={list?.rows ?? []}
-            showEmpty={list !== undefined && !state.listFailure && !history.progress.isActive}
+            showEmpty={!isAwaited && !failure}
             selected={opened?.threadId}
             checked={checkedThreads(state)}
             route={state.filters.route}
@@ -94,7 +99,11 @@ export function ListPane({ inbox, listRef, searchRef, railToggle, notes }: ListP
             onDrag={(threadIds) => update(threadsSelected(threadIds))}
           />
         )}
-        {!(onDrafts ? written : list) && !failure && <p className="list-pane__reading">Reading…</p>}
+        {isAwaited && !failure && (
+          <Late>
+            <p className="list-pane__reading">Reading…</p>
+          </Late>
+        )}
         {notes}
       </div>
       {!onDrafts && <ListFoot inbox={inbox} history={history} listRef={listRef} />}

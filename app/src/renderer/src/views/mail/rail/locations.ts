@@ -35,9 +35,11 @@ export function locationWithRole(
   return locations.find((location) => locationRole(location) === role)
 }
 
-/** Those that the user has made, and what else the mailbox has. */
+/** Those that the user has made, and what else the mailbox has, by the names that are shown. */
 export function ownLocations(locations: readonly MailLocationView[]): MailLocationView[] {
-  return locations.filter((location) => !SYSTEM_ROLES.some((role) => role === locationRole(location)))
+  return locations
+    .filter((location) => !SYSTEM_ROLES.some((role) => role === locationRole(location)))
+    .sort((a, b) => locationName(a).localeCompare(locationName(b)))
 }
 
 export function locationRole({ systemRole }: MailLocationView): string | undefined {

@@ -64,13 +64,14 @@ export function InboxReader(props: InboxReaderProps) {
   )
 }
 
+/** How many messages there are, the thread says: the row counts only those that the list has found. */
 function Facts({ row }: { readonly row: ConversationView }) {
-  const { senderName, senderAddress, receivedAt, messageCount, branch, vendor } = row
-  const facts = [senderName || senderAddress || 'Unknown sender', formatWhen(receivedAt)]
-  if (messageCount > 1) facts.push(`${messageCount} messages`)
+  const { senderName, senderAddress, receivedAt, branch, vendor } = row
   return (
     <p className="inbox-reader__facts">
-      <span>{facts.join(' · ')}</span>
+      <span>
+        {senderName || senderAddress || 'Unknown sender'} · {formatWhen(receivedAt)}
+      </span>
       {branch && <Pill>Branch: {branch}</Pill>}
       {vendor && <Pill>Vendor: {vendor}</Pill>}
     </p>

@@ -24,7 +24,7 @@ export interface ReaderPaneProps {
 /** The reader, with all that can be done to its conversation. What is selected in the list has no part in it. */
 export function ReaderPane({ inbox, opened, home, ...shown }: ReaderPaneProps) {
   const { state, update, changes } = inbox
-  const { list, locations, capabilities, keptUnread } = state
+  const { list, locations, capabilities, keptUnread, changing, notice } = state
   const { threadId, unread, markedUnread } = opened
   const [dialog, setDialog] = useState<'move' | 'labels' | null>(null)
   const closeDialog = () => setDialog(null)
@@ -32,7 +32,9 @@ export function ReaderPane({ inbox, opened, home, ...shown }: ReaderPaneProps) {
   useFocusHome(home)
 
   const isToBeRead = unread && !markedUnread && !keptUnread.has(threadId) && allows(capabilities, 'setRead')
-  useAutomaticRead(isToBeRead && dialog === null ? threadId : null, changes.markRead)
+  // The provider takes a change back only while nothing else has changed since.
+  const isInUse = dialog !== null || changing.includes(threadId) || notice?.threadId === threadId
+  useAutomaticRead(isToBeRead && !isInUse ? threadId : null, changes.markRead)
 
   const filing: ToolbarAction[] = [
     {

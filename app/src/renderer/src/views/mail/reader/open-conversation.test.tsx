@@ -1,5 +1,6 @@
 import { fireEvent, screen, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
+import { CONNECTED } from '../../../frame/testing/quiet-system.ts'
 import {
   list,
   mailAbout,
@@ -87,6 +88,31 @@ test('a read mark that is refused stays out of the way of the mail', async () =>
   expect(screen.queryByRole('alert')).toBeNull()
   await press('‹ Back')
   expect(screen.getByRole('alert').textContent).toContain('You are offline.')
+})
+
+test('while the user can take a change back, nothing else changes the conversation', async () => {
+  Object.assign(mailbox.bridge.answers, {
+    mailboxCapabilities: () => ({ ...CONNECTED.capabilities, labels: 'available' }),
+    conversationLabelStates: () => [],
+    undoMailboxOperation: () => undefined,
+  })
+  await show()
+  const changes = mailbox.bridge.hold('mutateMailbox')
+  await open('Invoice')
+  await press('Labels…')
+  await press('Apply labels')
+  await pass(3000)
+  changes[0]?.answer({ groupId: '', requested: 1, succeeded: 1, failed: [], operationIds: ['o1'] })
+  await pass()
+  await pass(9000)
+  expect(changes).toHaveLength(1)
+
+  screen.getByRole('button', { name: 'Undo' }).focus()
+  await press('Undo')
+  await pass()
+  expect(document.activeElement).toBe(screen.getByRole('region', { name: 'Conversation content' })) // for j and Escape
+  await pass(2000)
+  expect(changes[1]?.args[1]).toEqual({ kind: 'set-read', read: true })
 })
 
 test('the reader moves its own conversation, whatever is selected in the list', async () => {

@@ -63,18 +63,29 @@ export const runRefused =
   (run: ChangeRun, sentence: string): Transition =>
   (state) => ({ ...runEnded(state, run, run.selection), changeFailure: { sentence } })
 
+export const threadChangeBegun =
+  (threadId: string): Transition =>
+  (state) => ({ ...state, changing: [...state.changing, threadId], changeFailure: undefined })
+
+export const threadChangeEnded =
+  (threadId: string): Transition =>
+  (state) => ({ ...state, changing: state.changing.filter((other) => other !== threadId) })
+
 /**
  * A change of one conversation, which leaves the selection alone. Whether it is read doesn't read the list again: one that
  * shows the unread would lose the conversation while the user looks at it, and with it the way to the next.
  */
 export const threadChanged =
   (threadId: string, action: ConversationActionView, result: MailMutationResultView, isAskedFor: boolean): Transition =>
-  (state) => ({
-    ...afterChange(state, action, new Set(result.failed.length > 0 ? [] : [threadId])),
-    revision: action.kind === 'set-read' ? state.revision : state.revision + 1,
-    notice: (isAskedFor && changeNotice(action, result)) || state.notice,
-    changeFailure: changeFailure(result, !isAskedFor) ?? state.changeFailure,
-  })
+  (state) => {
+    const notice = isAskedFor ? changeNotice(action, result) : undefined
+    return {
+      ...afterChange(state, action, new Set(result.failed.length > 0 ? [] : [threadId])),
+      revision: action.kind === 'set-read' ? state.revision : state.revision + 1,
+      notice: notice ? { ...notice, threadId } : state.notice,
+      changeFailure: changeFailure(result, !isAskedFor) ?? state.changeFailure,
+    }
+  }
 
 export const changeFailed =
   (changeFailure: ChangeFailure | undefined): Transition =>

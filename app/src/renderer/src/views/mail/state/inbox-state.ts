@@ -48,6 +48,8 @@ export interface InboxState {
   readonly selection: Selection
   /** Changes of selections that are under way. */
   readonly runs: readonly ChangeRun[]
+  /** Conversations that the user is changing one by one. */
+  readonly changing: readonly string[]
   readonly notice: InboxNotice | undefined
   readonly changeFailure: ChangeFailure | undefined
 }
@@ -101,6 +103,8 @@ export interface InboxNotice {
   readonly text: string
   /** Changes that it offers to undo. */
   readonly operationIds: readonly string[]
+  /** The conversation that they have changed, if it is one. */
+  readonly threadId?: string
   /** On the clock of `Date.now`; null while they are being undone. */
   readonly endsAt: number | null
 }
@@ -148,6 +152,7 @@ export function startState({ onDrafts, route, resume }: InboxStart): InboxState 
     keptUnread: new Set(),
     selection: NOTHING,
     runs: [],
+    changing: [],
     notice: undefined,
     changeFailure: undefined,
   }

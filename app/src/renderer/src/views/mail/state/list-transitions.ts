@@ -107,7 +107,7 @@ function settleAwaited(state: InboxState): InboxState {
   }
   if (awaited.threadId !== opened?.threadId) return settled // the user has gone on to another one
   if (!found) return awaited.since === 'undo' ? settled : { ...settled, opened: undefined, pane: 'list' }
-  const isUnreadAgain = awaited.since === 'undo' && found.unread
+  const isUnreadAgain = awaited.since === 'undo' && found.unread && !opened.unread
   return {
     ...settled,
     opened: found,

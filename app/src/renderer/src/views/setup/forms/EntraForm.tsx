@@ -9,7 +9,7 @@ const APP_REGISTRATIONS =
 export interface EntraFormProps {
   /** The file that the ids are kept in. */
   readonly envPath: string
-  readonly onSaved: () => void
+  readonly onSaved: () => Promise<void>
 }
 
 /** Makes this application known to Microsoft. */

@@ -5,7 +5,7 @@ import { Value } from './Value.tsx'
 const CONSOLE = 'https://console.cloud.google.com'
 
 /** Makes this application known to Google. */
-export function GoogleForm({ onSaved }: { readonly onSaved: () => void }) {
+export function GoogleForm({ onSaved }: { readonly onSaved: () => Promise<void> }) {
   return (
     <IdForm
       first={{ label: 'Client ID', placeholder: '000000000000-xxxxxxxx.apps.googleusercontent.com' }}

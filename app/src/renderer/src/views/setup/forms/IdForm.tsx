@@ -11,7 +11,8 @@ export interface IdFormProps {
   readonly first: Asked
   readonly second: Asked
   readonly save: (first: string, second: string) => Promise<unknown>
-  readonly onSaved: () => void
+  /** Ends when the screen knows it, and the form goes. */
+  readonly onSaved: () => Promise<void>
   /** Stands beside the button that saves. */
   readonly otherButton?: ReactNode
   /** Where to find what is asked for. */
@@ -28,7 +29,7 @@ export function IdForm({ first, second, save, onSaved, otherButton, children }: 
   const submit = () =>
     run('save', async () => {
       await save(firstText, secondText)
-      onSaved()
+      await onSaved()
     })
   return (
     <div className="id-form">

@@ -15,7 +15,7 @@ export interface MailboxStepProps {
   readonly isBusy: boolean
   readonly problem: ReactNode
   readonly onChooseProvider: (provider: MailProvider) => void
-  readonly onIdsSaved: () => void
+  readonly onIdsSaved: () => Promise<void>
   readonly onSignIn: () => void
 }
 
