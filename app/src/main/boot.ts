@@ -1,7 +1,6 @@
 import { existsSync } from 'node:fs'
-import { type Db, type OnMigrate, openStore, type StoreFile, schemaVersion } from '@tolvane/core/db/store.ts'
+import { type Db, type OnMigrate, openStore, schemaVersion } from '@tolvane/core/db/store.ts'
 import { Journal } from '@tolvane/core/journal.ts'
-import { StoreReader } from '@tolvane/core/reading/store-reader.ts'
 import { AccountRepo } from '@tolvane/core/repos/accounts.ts'
 import { AgentFailureRepo } from '@tolvane/core/repos/agent-failures.ts'
 import { AgentRepo } from '@tolvane/core/repos/agents.ts'
@@ -41,8 +40,6 @@ export interface Services {
   readonly mailbox: MailboxRepo
   readonly memory: MemoryRepo
   readonly providers: ProviderRegistry
-  /** For what looks through all mail: the main thread has no time for that. */
-  readonly reader: StoreReader
   readonly sender: ComposeSender
   readonly session: MailboxSession
   readonly settings: SettingsRepo
@@ -57,13 +54,12 @@ export function boot(outside: Outside): Services {
   const { desktop, clock } = outside
   const secrets = new Secrets(desktop)
   allowPlainKey(desktop, secrets)
-  const store = { file: secrets.storeDbPath(), key: secrets.loadOrCreateStoreKey() }
-  const db = openMailStore(store)
-  const reader = new StoreReader(store)
+  const db = openMailStore(secrets.storeDbPath(), secrets.loadOrCreateStoreKey())
   const journal = openJournal(db)
-  const session = new MailboxSession({ outside, secrets, db, reader, journal })
+  const session = new MailboxSession({ outside, secrets, db, journal })
   const isOnline = () => desktop.isOnline()
   const settings = new SettingsRepo(db)
+  const triage = new TriageRepo(db)
 
   const services: Services = {
     desktop,
@@ -80,14 +76,13 @@ export function boot(outside: Outside): Services {
     mailbox: new MailboxRepo(db),
     memory: new MemoryRepo(db),
     providers: new ProviderRegistry({ routing: loadRouting(desktop) }),
-    reader,
     sender: new ComposeSender({ db, journal, source: () => session.source, isOnline, clock }),
     session,
     settings,
     sidebar: new SidebarRepo(db),
     tasks: new TaskRepo(db),
-    tray: new TrayController(outside, () => trayCounts(reader.triage, settings)),
-    triage: new TriageRepo(db),
+    tray: new TrayController(outside, () => trayCounts(triage, settings)),
+    triage,
   }
   services.sidebar.ensureSeeded()
   services.agents.ensureSeeded()
@@ -97,10 +92,9 @@ export function boot(outside: Outside): Services {
   return services
 }
 
-async function stop({ tray, session, reader, db }: Services): Promise<void> {
+function stop({ tray, session, db }: Services): void {
   tray.stop()
   session.stop()
-  await reader.close()
   db.close()
 }
 
@@ -112,7 +106,7 @@ function allowPlainKey(desktop: Desktop, secrets: Secrets): void {
   if (!desktop.isPackaged && !existsSync(secrets.storeKeyPath())) process.env.TOLVANE_DEV_INSECURE_KEY ??= '1'
 }
 
-function openMailStore({ file, key }: StoreFile): Db {
+function openMailStore(file: string, key: string): Db {
   const onMigrate: OnMigrate = ({ id, name }) => console.log(`[store] applied migration ${id} (${name})`)
   const db = openStore({ file, key, onMigrate })
   console.log(`[store] open at ${file}, schema v${schemaVersion(db)}`)

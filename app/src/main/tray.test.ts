@@ -17,7 +17,7 @@ beforeEach(() => {
 })
 
 async function startedTray(): Promise<TrayController> {
-  const tray = new TrayController(outside, async () => counts)
+  const tray = new TrayController(outside, () => counts)
   await tray.start()
   return tray
 }
@@ -48,14 +48,14 @@ test('its menu opens views and changes whether the application opens at login', 
 })
 
 test('an icon that comes after the end goes at once', async () => {
-  const tray = new TrayController(outside, async () => counts)
+  const tray = new TrayController(outside, () => counts)
   const starting = tray.start()
   tray.stop()
   await starting
   expect(desktop.tray).toBeNull()
 })
 
-test('what waits is counted once, and not at all if the user wants no count', async () => {
+test('what waits is counted once, and not at all if the user wants no count', () => {
   const db = openStore({ file: ':memory:' })
   const triage = new TriageRepo(db)
   const settings = new SettingsRepo(db)
@@ -69,7 +69,7 @@ test('what waits is counted once, and not at all if the user wants no count', as
     thread.run(id)
     triage.classify({ threadId: id, category, urgencyScore: 50, confidence: 0.9, held })
   }
-  expect(await trayCounts(triage, settings)).toEqual({ awaitingYou: 2, held: 1 })
+  expect(trayCounts(triage, settings)).toEqual({ awaitingYou: 2, held: 1 })
   settings.setNotifications({ trayBadge: false })
-  expect(await trayCounts(triage, settings)).toEqual({ awaitingYou: 0, held: 0 })
+  expect(trayCounts(triage, settings)).toEqual({ awaitingYou: 0, held: 0 })
 })

@@ -1,8 +1,6 @@
 import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { Clock } from '@tolvane/core/clock.ts'
-import { localDay } from '@tolvane/core/days.ts'
-import type { Reads } from '@tolvane/core/reading/store-reader.ts'
 import type { SettingsRepo } from '@tolvane/core/repos/settings.ts'
 import type { TriageRepo } from '@tolvane/core/repos/triage.ts'
 import type { Desktop, Tray, TrayItem } from '@tolvane/desktop/desktop.ts'
@@ -26,13 +24,13 @@ const REFRESH_MS = 60_000
 export class TrayController {
   readonly #desktop: Desktop
   readonly #clock: Clock
-  readonly #readCounts: () => Promise<TrayCounts>
+  readonly #readCounts: () => TrayCounts
   #counts: TrayCounts = { awaitingYou: 0, held: 0 }
   #icon: Tray | null = null
   #isStopped = false
   #cancelRefresh = () => {}
 
-  constructor({ desktop, clock }: Outside, readCounts: () => Promise<TrayCounts>) {
+  constructor({ desktop, clock }: Outside, readCounts: () => TrayCounts) {
     this.#desktop = desktop
     this.#clock = clock
     this.#readCounts = readCounts
@@ -53,16 +51,10 @@ export class TrayController {
     this.#icon = null
   }
 
-  /** Shows what waits now, as soon as it is counted. */
+  /** Shows what waits now. */
   refresh(): void {
-    this.#readCounts().then(
-      (counts) => this.#show(counts),
-      (error) => this.#isStopped || console.error('[tray] counting failed:', error),
-    )
-  }
-
-  #show({ awaitingYou, held }: TrayCounts): void {
-    if (this.#isStopped || (awaitingYou === this.#counts.awaitingYou && held === this.#counts.held)) return
+    const { awaitingYou, held } = this.#readCounts()
+    if (awaitingYou === this.#counts.awaitingYou && held === this.#counts.held) return
     this.#counts = { awaitingYou, held }
     this.#render()
   }
@@ -92,12 +84,9 @@ export class TrayController {
 }
 
 /** Nothing, when the user wants no count. */
-export async function trayCounts(
-  triage: Pick<Reads<TriageRepo>, 'counts'>,
-  settings: SettingsRepo,
-): Promise<TrayCounts> {
+export function trayCounts(triage: TriageRepo, settings: SettingsRepo): TrayCounts {
   if (!settings.notifications().trayBadge) return { awaitingYou: 0, held: 0 }
-  const { needs_decision, needs_reply, held } = await triage.counts(localDay(new Date()))
+  const { needs_decision, needs_reply, held } = triage.counts()
   return { awaitingYou: needs_decision + needs_reply + held, held }
 }
 

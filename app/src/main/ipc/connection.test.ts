@@ -60,6 +60,9 @@ test.each(PROVIDERS)('with several %s mailboxes each has its own mail', async (p
   service.identity.user = ben
   await app.ask('connectMailbox', provider)
   expect(await subjects(app)).toEqual(['For Ben'])
+  expect((await app.ask('connectionStatus')).folders).toContainEqual(
+    expect.objectContaining({ wellKnown: 'inbox', watched: true }),
+  )
   await app.restart()
   expect(await subjects(app)).toEqual(['For Ben'])
 

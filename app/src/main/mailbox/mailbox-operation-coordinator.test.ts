@@ -91,6 +91,20 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     await expect(coordinator.undo(tooLate)).rejects.toThrow('The 10-second mailbox Undo window has expired.')
   })
 
+  test('a change that took long itself can be undone as long as any other', async () => {
+    const connected = await syncedMailbox()
+    const before = connected.allMail()
+    vi.useFakeTimers({ toFake: ['Date'] })
+    connected.service.fault = () => {
+      vi.setSystemTime(Date.now() + 8_000)
+      return null
+    }
+    const [operationId = ''] = (await change(connected, connected.archive)).operationIds
+    connected.service.fault = () => null
+    await launch(connected).coordinator.undo(operationId)
+    expect(connected.allMail()).toEqual(before)
+  })
+
   test('undo leaves alone what was changed elsewhere since', async () => {
     const connected = await syncedMailbox()
     const [operationId = ''] = (await change(connected, MARK_READ)).operationIds

@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { setImmediate } from 'node:timers/promises'
 import { mapBounded } from '@tolvane/core/bounded.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
@@ -11,7 +10,7 @@ import type {
   ProviderConversationSnapshot,
 } from '@tolvane/core/mail-source.ts'
 import { AccountRepo } from '@tolvane/core/repos/accounts.ts'
-import { type MailboxQuery, MailboxRepo } from '@tolvane/core/repos/mailbox.ts'
+import { MailboxRepo } from '@tolvane/core/repos/mailbox.ts'
 import type { MailMutationResultView, MailMutationTargetView } from '#shared/views/mailbox.ts'
 import { requireCapability, summaryFor, toProviderAction } from './conversation-actions.ts'
 import { canRead, MirroredConversations } from './mirrored-conversations.ts'
@@ -19,10 +18,10 @@ import { failureText, isDefinitiveFailure } from './provider-failures.ts'
 import { type Reading, readPending, refreshInterrupted } from './write-preparation.ts'
 
 /** How long a change can be undone, from when it was begun. */
+/** From the end of the whole request: undo is offered only then, and to change many conversations takes longer itself. */
 const UNDO_WINDOW_MS = 10_000
 /** How many conversations of one request are at the provider at once. */
 const CONCURRENCY = 4
-const QUERY_PAGE = 200
 
 export interface MailboxOperationCoordinatorOptions {
   readonly db: Db
@@ -79,8 +78,8 @@ export class MailboxOperationCoordinator {
 
     const request = { accountId, groupId, source, action, providerAction }
     if (target.kind === 'conversations') return this.#applyAll(request, [...new Set(target.conversationIds)])
-    const threadIds = await this.#allMatching(accountId, target.query)
-    const count = this.#mailbox.count(accountId, target.query) // last, because mail may have come or gone meanwhile
+    const threadIds = this.#mailbox.threadIds(accountId, target.query)
+    const count = threadIds.length // mail may have come or gone since the user was asked
     if (count === target.confirmedCount) return this.#applyAll(request, threadIds)
     return { groupId: randomUUID(), requested: 0, succeeded: 0, failed: [], operationIds: [], countChanged: count }
   }
@@ -203,21 +202,10 @@ export class MailboxOperationCoordinator {
     if (!isChange || !operation.before || !operation.after) {
       throw new Error('That mailbox operation is not available to undo.')
     }
-    if (Date.now() - Date.parse(operation.createdAt) > UNDO_WINDOW_MS) {
+    if (Date.now() - this.#mailbox.lastUpdateOfRequest(operation).getTime() > UNDO_WINDOW_MS) {
       throw new Error('The 10-second mailbox Undo window has expired.')
     }
     return { before: operation.before, after: operation.after }
-  }
-
-  /** Lets others have their turn between two pages. */
-  async #allMatching(accountId: string, query: MailboxQuery): Promise<string[]> {
-    const threadIds = new Set<string>()
-    for (let offset = 0; ; offset += QUERY_PAGE) {
-      const page = this.#mailbox.browse(accountId, { ...query, offset, limit: QUERY_PAGE })
-      for (const { threadId } of page) threadIds.add(threadId)
-      if (page.length < QUERY_PAGE) return [...threadIds]
-      await setImmediate()
-    }
   }
 
   #requireSource(): MailSource {

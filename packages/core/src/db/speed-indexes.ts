@@ -31,13 +31,17 @@ const SPEED_INDEXES = [
   `CREATE INDEX speed_thread_activity
     ON thread (last_message_at)`,
 
-  // Before each change of the mailbox it is asked whether there is a message without them.
+  // Before each change of the mailbox it is asked whether there is a message without them, unless it has left.
   `CREATE INDEX speed_lasting_identity
     ON provider_message_identity (message_id)
     WHERE is_current = 1 AND id_format = 'rest-immutable'`,
   `CREATE INDEX speed_complete_locations
     ON message_cache_state (message_id)
     WHERE memberships_complete = 1`,
+
+  `CREATE INDEX speed_message_deleted
+    ON message (id)
+    WHERE deleted_at IS NOT NULL`,
 
   // Triage, the Board and the agents' queues pick from the current classifications, whatever their number.
   `CREATE INDEX speed_classification_current

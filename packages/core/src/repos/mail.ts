@@ -1,6 +1,7 @@
 import type { Db } from '../db/store.ts'
 import type { ThreadStatus } from './classification.ts'
 import { type DraftKind, LIVE_DRAFT, type LiveDraftState } from './draft-item.ts'
+import { FoundMessages } from './found-messages.ts'
 import { ftsQuery } from './fts-query.ts'
 import type { MailRoute } from './mail-route.ts'
 import { unscanned } from './scans.ts'
@@ -111,9 +112,11 @@ const FOR_THE_SORTER = `
 /** The mirrored mail as the reader, the searches and the agents see it. `MailMirror` writes it. */
 export class MailRepo {
   readonly #db: Db
+  readonly #found: FoundMessages
 
   constructor(db: Db) {
     this.#db = db
+    this.#found = new FoundMessages(db)
   }
 
   accountIdForThread(threadId: string): string | null {
@@ -159,13 +162,12 @@ export class MailRepo {
 
   /** The newest message of each thread that holds all the words, the newest first. */
   search(text: string, limit = 50): SearchHit[] {
-    const words = ftsQuery(text)
-    if (!words) return []
+    const found = this.#found.find(text)
+    if (!found) return []
     const hits = this.#db.prepare<unknown[], Omit<SearchHit, 'snippet'> & { readonly rowid: number }>(`
-      WITH found AS MATERIALIZED (SELECT rowid AS message FROM message_fts WHERE message_fts MATCH @words)
       SELECT message.rowid, id AS messageId, thread_id AS threadId, subject, from_name AS fromName,
              from_address AS fromAddress, received_at AS receivedAt
-        FROM message INDEXED BY speed_message_dates
+        FROM message ${found === 'many' ? 'INDEXED BY speed_message_dates' : ''}
        WHERE deleted_at IS NULL AND rowid IN (SELECT message FROM found)
          AND NOT EXISTS (
            SELECT 1 FROM message AS later INDEXED BY speed_message_list
@@ -176,9 +178,12 @@ export class MailRepo {
        ORDER BY received_at DESC, id DESC
        LIMIT @limit
     `)
-    const found = hits.all({ words, limit })
-    const snippets = this.#snippets(words, found)
-    return found.map(({ rowid, ...hit }) => ({ ...hit, snippet: snippets.get(rowid) ?? '' }))
+    const shown = hits.all({ limit })
+    const snippets = this.#snippets(
+      text,
+      shown.map(({ rowid }) => rowid),
+    )
+    return shown.map(({ rowid, ...hit }) => ({ ...hit, snippet: snippets.get(rowid) ?? '' }))
   }
 
   /** The Reviewer's queue, the latest mail first. A limit of -1 gives all of it, here and below. */
@@ -291,14 +296,21 @@ export class MailRepo {
     }
   }
 
-  /** The unary plus keeps the engine from making the whole search anew for each row. */
-  #snippets(words: string, rows: readonly { readonly rowid: number }[]): Map<number, string> {
-    const snippets = this.#db.prepare<[string, string], [number, string]>(`
-      SELECT rowid, snippet(message_fts, -1, '', '', '…', 14)
-        FROM message_fts
-       WHERE message_fts MATCH ? AND +rowid IN (SELECT value FROM json_each(?))
+  /** From an index of these messages alone: in that of all mail the whole search would be made once more. */
+  #snippets(text: string, rowids: readonly number[]): Map<number, string> {
+    this.#db.exec(`
+      CREATE VIRTUAL TABLE IF NOT EXISTS temp.shown USING fts5 (subject, body, sender, tokenize = 'unicode61');
+      DELETE FROM shown;
     `)
-    return new Map(snippets.raw().all(words, JSON.stringify(rows.map(({ rowid }) => rowid))))
+    const fill = this.#db.prepare(`
+      INSERT INTO shown (rowid, subject, body, sender)
+      SELECT rowid, subject, body, sender FROM message_fts WHERE rowid IN (SELECT value FROM json_each(?))
+    `)
+    fill.run(JSON.stringify(rowids))
+    const snippets = this.#db.prepare<[string | null], [number, string]>(`
+      SELECT rowid, snippet(shown, -1, '', '', '…', 14) FROM shown WHERE shown MATCH ?
+    `)
+    return new Map(snippets.raw().all(ftsQuery(text)))
   }
 
   /** The user's own messages that say something. `oldest` is null when there are none. */

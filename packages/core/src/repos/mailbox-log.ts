@@ -116,6 +116,14 @@ export class MailboxLog {
     return row ? toOperation(row) : null
   }
 
+  /** When something last happened to a conversation of the same request: the request's end, or its undo so far. */
+  lastUpdateOfRequest({ id, groupId }: Pick<MailboxOperation, 'id' | 'groupId'>): Date {
+    const last = this.#db.prepare<[string | null, string], string>(`
+      SELECT max(updated_at) FROM mail_operation WHERE group_id = ? OR id = ?
+    `)
+    return new Date(last.pluck().get(groupId, id) ?? 0)
+  }
+
   /** Of every account, the oldest first. */
   unsettledOperations(): MailboxOperation[] {
     const unsettled = this.#db.prepare<[], OperationRow>(`

@@ -1,6 +1,6 @@
 import type { ThreadStatus } from './classification.ts'
 import type { ComposeMode, ComposeState } from './compose-draft.ts'
-import { ftsQuery } from './fts-query.ts'
+import type { FoundAmount } from './found-messages.ts'
 import { parseMailRoute } from './mail-route.ts'
 
 export type MailSort =
@@ -82,6 +82,8 @@ const SORTS: Readonly<Record<MailSort, string>> = {
   no_attachments_first: 'hasAttachments ASC',
 }
 
+const THREADS_FOUND = 'SELECT thread_id FROM found CROSS JOIN message ON message.rowid = found.message'
+
 const MARKED_UNREAD = 'SELECT id FROM thread WHERE marked_unread_at IS NOT NULL'
 
 /** Mail in one of these is not archived. Mail that lies nowhere is. */
@@ -89,34 +91,33 @@ const IN_USE = `
   SELECT id FROM mail_location
    WHERE lower(system_role) IN ('inbox', 'sentitems', 'drafts', 'junkemail', 'deleteditems')`
 
-/** The search is made once, however often the query looks into what it found. */
-const WITH_FOUND = `
-  WITH found AS MATERIALIZED (SELECT rowid AS message FROM message_fts WHERE message_fts MATCH @words)`
+/** What the query's search has found, or null when it has none. See `FoundMessages`. */
+type Found = FoundAmount | null
 
 /**
  * One page of conversations. All threads are grouped over one narrow index, and only those of the page get the rest of
  * what is shown. By date the page's threads are found first, without looking at the others.
  */
-export function conversationsSql(query: MailboxQuery): string {
-  const sort = query.sort && Object.hasOwn(SORTS, query.sort) ? query.sort : 'date_desc'
+export function conversationsSql(query: MailboxQuery, found: Found, fromEnd = false): string {
+  const sort = sortOf(query)
   const order = `${SORTS[sort]}, message.received_at DESC, message.thread_id`
-  const isByDate = sort === 'date_desc' || sort === 'date_asc'
+  const byDate = isByDate(query, found)
   return `
-    ${WITH_FOUND}, conversations AS (
+    WITH conversations AS (
       SELECT message.rowid AS latest, -- of the row that has the maximum below, as is all that is not counted
              max(message.received_at || (1000000000000 + message.rowid)), -- among equal times, the one stored last
              count(*) AS messageCount,
              count(*) FILTER (WHERE message.is_read = 0) > 0 OR message.thread_id IN (${MARKED_UNREAD}) AS unread,
              count(*) FILTER (WHERE message.has_attachments = 1) > 0 AS hasAttachments
         FROM message INDEXED BY speed_message_list
-       WHERE ${matches(query, 'message')}
-         AND ${isByDate ? `message.thread_id IN (${threadsByDate(query, sort)})` : isInQueue(query, 'message')}
+       WHERE ${matches(query, found, 'message')}
+         AND ${byDate ? `message.thread_id IN (${threadsByDate(query, found, fromEnd)})` : isInQueue(query, 'message')}
        GROUP BY message.thread_id
       HAVING ${isShown('message')}
        ORDER BY ${order}
     ),
     page AS ( -- apart, because the engine sorts twice as fast when it doesn't know the limit
-      SELECT * FROM conversations LIMIT @limit OFFSET ${isByDate ? 0 : '@offset'}
+      SELECT * FROM conversations LIMIT @limit OFFSET ${byDate ? 0 : '@offset'}
     )
     SELECT thread.id AS threadId, message.id AS latestMessageId,
            message.from_name AS senderName, message.from_address AS senderAddress,
@@ -137,24 +138,38 @@ export function conversationsSql(query: MailboxQuery): string {
      ORDER BY ${order}`
 }
 
-export function conversationCountSql(query: MailboxQuery): string {
-  return `
-    ${WITH_FOUND}
-    SELECT count(*) FROM (
-      SELECT message.thread_id
-        FROM message INDEXED BY speed_message_list
-       WHERE ${matches(query, 'message')} AND ${isInQueue(query, 'message')}
-       GROUP BY message.thread_id
-      HAVING ${isShown('message')}
-    )`
+function sortOf({ sort }: MailboxQuery): MailSort {
+  return sort && Object.hasOwn(SORTS, sort) ? sort : 'date_desc'
 }
 
-/** The values of both queries. */
-export function queryValues(accountId: string, { locationId, search, route, offset = 0, limit }: MailboxQuery) {
+/** Whether a page is found by going through the messages from one end of the list. */
+export function isByDate(query: MailboxQuery, found: Found): boolean {
+  return found !== 'few' && ['date_desc', 'date_asc'].includes(sortOf(query))
+}
+
+export function conversationCountSql(query: MailboxQuery, found: Found): string {
+  return `SELECT count(*) FROM (${matchingThreads(query, found)})`
+}
+
+/** All that match, the newest mail first. */
+export function threadIdsSql(query: MailboxQuery, found: Found): string {
+  return `${matchingThreads(query, found)} ORDER BY max(message.received_at) DESC, message.thread_id`
+}
+
+function matchingThreads(query: MailboxQuery, found: Found): string {
+  return `
+    SELECT message.thread_id
+      FROM message INDEXED BY speed_message_list
+     WHERE ${matches(query, found, 'message')} AND ${isInQueue(query, 'message')}
+     GROUP BY message.thread_id
+    HAVING ${isShown('message')}`
+}
+
+/** The values of all these queries. */
+export function queryValues(accountId: string, { locationId, route, offset = 0, limit }: MailboxQuery) {
   return {
     accountId,
     locationId,
-    words: ftsQuery(search ?? ''),
     routeName: parseMailRoute(route)?.name ?? '',
     offset: Math.max(0, Math.trunc(offset)),
     limit: Math.min(Math.max(1, Math.trunc(limit ?? MOST_ROWS)), MOST_ROWS),
@@ -162,27 +177,29 @@ export function queryValues(accountId: string, { locationId, search, route, offs
 }
 
 /** Goes through the messages in their order, and stops at the end of the page. */
-function threadsByDate(query: MailboxQuery, sort: 'date_desc' | 'date_asc'): string {
+function threadsByDate(query: MailboxQuery, found: Found, fromEnd: boolean): string {
+  const oldestFirst = (sortOf(query) === 'date_asc') !== fromEnd
   return `
     SELECT latest.thread_id
       FROM message AS latest INDEXED BY speed_message_dates
-     WHERE ${matches(query, 'latest')} AND ${isInQueue(query, 'latest')} AND ${isShown('latest')}
+     WHERE ${matches(query, found, 'latest')} AND ${isInQueue(query, 'latest')} AND ${isShown('latest')}
        AND NOT EXISTS (
          SELECT 1 FROM message AS later INDEXED BY speed_message_list
           WHERE later.thread_id = latest.thread_id
             AND (later.received_at, later.rowid) > (latest.received_at, latest.rowid)
-            AND ${matches(query, 'later')}
+            AND ${matches(query, found, 'later')}
        )
-     ORDER BY latest.received_at ${sort === 'date_asc' ? 'ASC' : 'DESC'}, latest.thread_id
+     ORDER BY latest.received_at ${oldestFirst ? 'ASC' : 'DESC'}, latest.thread_id ${fromEnd ? 'DESC' : 'ASC'}
      LIMIT @limit OFFSET @offset`
 }
 
 /** What the query says of messages. `message` is the name that the surrounding query gives to one. */
-function matches({ locationId, search, read, attachments }: MailboxQuery, message: string): string {
+function matches({ locationId, read, attachments }: MailboxQuery, found: Found, message: string): string {
   const conditions = [`${message}.account_id = @accountId AND ${message}.deleted_at IS NULL`]
   if (locationId === '@archive') conditions.push(`NOT ${liesIn(message, `IN (${IN_USE})`)}`)
   else if (locationId && locationId !== '@all') conditions.push(liesIn(message, '= @locationId'))
-  if (ftsQuery(search ?? '')) conditions.push(`${message}.rowid IN (SELECT message FROM found)`)
+  if (found) conditions.push(`${message}.rowid IN (SELECT message FROM found)`)
+  if (found === 'few') conditions.push(`${message}.thread_id IN (${THREADS_FOUND})`) // spares the look at all others
   if (read === 'read') conditions.push(`${message}.is_read = 1 AND ${message}.thread_id NOT IN (${MARKED_UNREAD})`)
   if (read === 'unread') conditions.push(`(${message}.is_read = 0 OR ${message}.thread_id IN (${MARKED_UNREAD}))`)
   if (attachments === 'with') conditions.push(`${message}.has_attachments = 1`)

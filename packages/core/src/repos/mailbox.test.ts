@@ -85,13 +85,14 @@ test.each<[MailSort, SortValue, 1 | -1]>([
         compare(b.newest.receivedAt, a.newest.receivedAt) ||
         compare(a.threadId, b.threadId),
     )
-    const pages = Array.from({ length: 12 }, (_, page) =>
-      mailbox.browse(ACCOUNT, { locationId, sort, limit: 7, offset: page * 7 }),
-    )
-    expect(pages.flat().map(({ threadId, latestMessageId }) => [threadId, latestMessageId])).toEqual(
-      conversations.map(({ threadId, newest }) => [threadId, newest.id]),
-    )
+    const allPages = () =>
+      Array.from({ length: 12 }, (_, page) =>
+        mailbox.browse(ACCOUNT, { locationId, sort, limit: 7, offset: page * 7 }),
+      ).flatMap((rows) => rows.map(({ threadId, latestMessageId }) => [threadId, latestMessageId]))
+    const expected = conversations.map(({ threadId, newest }) => [threadId, newest.id])
+    expect(allPages()).toEqual(expected)
     expect(mailbox.count(ACCOUNT, { locationId, sort, limit: 7 })).toBe(conversations.length)
+    expect(allPages(), 'once the length of the list is known').toEqual(expected)
   }
 })
 

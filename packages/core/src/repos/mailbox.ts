@@ -1,19 +1,23 @@
 import { randomUUID } from 'node:crypto'
 import type { Db } from '../db/store.ts'
+import { storeState } from '../db/store-state.ts'
 import type {
   MailProvider,
   ProviderConversationSnapshot,
   ProviderLocation,
   ProviderMessageState,
 } from '../mail-source.ts'
+import { FoundMessages } from './found-messages.ts'
 import { MailboxLog } from './mailbox-log.ts'
 import {
   type ConversationItem,
   type ConversationRow,
   conversationCountSql,
   conversationsSql,
+  isByDate,
   type MailboxQuery,
   queryValues,
+  threadIdsSql,
   toConversation,
 } from './mailbox-query.ts'
 
@@ -55,10 +59,14 @@ type MessageStateRow = Omit<ProviderMessageState, 'isRead' | 'isFromMe' | 'locat
 /** The mailbox as its own folders and labels show it, and what is needed to change it at the provider. */
 export class MailboxRepo extends MailboxLog {
   readonly #db: Db
+  readonly #found: FoundMessages
+  /** The list that was counted last. Its later pages are then found from its end. */
+  #counted = { of: '', total: 0 }
 
   constructor(db: Db) {
     super(db)
     this.#db = db
+    this.#found = new FoundMessages(db)
   }
 
   /** Inbox, Sent and Archive first, then by name. */
@@ -124,14 +132,33 @@ export class MailboxRepo extends MailboxLog {
   }
 
   browse(accountId: string, query: MailboxQuery = {}): ConversationItem[] {
-    const page = this.#db.prepare<unknown[], ConversationRow>(conversationsSql(query))
-    return page.all(queryValues(accountId, query)).map(toConversation)
+    const found = this.#found.find(query.search ?? '')
+    const values = queryValues(accountId, query)
+    const { total } = this.#counted
+    const fromEnd = isByDate(query, found) && this.#isCounted(accountId, query) && values.offset > total / 2
+    if (fromEnd) {
+      values.limit = Math.min(values.limit, Math.max(0, total - values.offset))
+      values.offset = total - values.offset - values.limit
+    }
+    const page = this.#db.prepare<unknown[], ConversationRow>(conversationsSql(query, found, fromEnd))
+    return page.all(values).map(toConversation)
   }
 
   /** How many conversations `browse` gives from the first page to the last. */
   count(accountId: string, query: MailboxQuery = {}): number {
-    const count = this.#db.prepare<unknown[], number>(conversationCountSql(query))
-    return count.pluck().get(queryValues(accountId, query)) ?? 0
+    const found = this.#found.find(query.search ?? '')
+    if (this.#isCounted(accountId, query)) return this.#counted.total
+    const count = this.#db.prepare<unknown[], number>(conversationCountSql(query, found))
+    const total = count.pluck().get(queryValues(accountId, query)) ?? 0
+    this.#counted = { of: this.#countKey(accountId, query), total }
+    return total
+  }
+
+  /** The threads of all that `count` counts, the newest mail first. */
+  threadIds(accountId: string, query: MailboxQuery = {}): string[] {
+    const found = this.#found.find(query.search ?? '')
+    const threadIds = this.#db.prepare<unknown[], string>(threadIdsSql(query, found))
+    return threadIds.pluck().all(queryValues(accountId, query))
   }
 
   /** The conversation as the provider last told it. */
@@ -158,6 +185,7 @@ export class MailboxRepo extends MailboxLog {
 
   /** How many conversations the provider must be asked about before the mailbox may be changed. */
   pendingWritePreparation(accountId: string, provider: MailProvider): number {
+    if (this.#isPrepared(provider)) return 0
     const pending = this.#db.prepare<[string], number>(`
       SELECT count(DISTINCT message.thread_id) ${pendingMessages(provider)}
     `)
@@ -166,6 +194,7 @@ export class MailboxRepo extends MailboxLog {
 
   /** The threads of these conversations, the newest mail first. */
   pendingWriteThreads(accountId: string, provider: MailProvider, limit = 32): string[] {
+    if (this.#isPrepared(provider)) return []
     const pending = this.#db.prepare<[string, number], string>(`
       SELECT message.thread_id ${pendingMessages(provider)}
        GROUP BY message.thread_id
@@ -251,6 +280,30 @@ export class MailboxRepo extends MailboxLog {
     })()
   }
 
+  /**
+   * Whether no account has a pending message, which is so nearly always and is asked before each change. Three counts tell
+   * it at once, where looking for one would go through all mail.
+   */
+  #isPrepared(provider: MailProvider): boolean {
+    const ready = READY[provider]
+    const pending = this.#db.prepare<[], number>(`
+      SELECT (SELECT count(*) FROM message)
+           - (SELECT count(*) FROM ${ready})
+           - (SELECT count(*) FROM message INDEXED BY speed_message_deleted
+               WHERE deleted_at IS NOT NULL AND NOT EXISTS (SELECT 1 FROM ${ready} AND message_id = message.id))
+    `)
+    return pending.pluck().get() === 0
+  }
+
+  #isCounted(accountId: string, query: MailboxQuery): boolean {
+    return this.#counted.of === this.#countKey(accountId, query)
+  }
+
+  /** The same list in the same state of the store, whatever page of it and in whatever order. */
+  #countKey(accountId: string, { locationId, search, read, attachments, tracked, route }: MailboxQuery): string {
+    return JSON.stringify([storeState(this.#db), accountId, locationId, search, read, attachments, tracked, route])
+  }
+
   #messageStates(threadId: string): ProviderMessageState[] {
     const messages = this.#db.prepare<[string], MessageStateRow>(`
       SELECT message.id AS messageId, coalesce(identity.remote_id, message.id) AS remoteId,
@@ -274,17 +327,19 @@ export class MailboxRepo extends MailboxLog {
 }
 
 /**
- * The live messages of an account that can't be changed safely: a Gmail message whose labels are not all known, or one of
- * Microsoft's whose id would change when it moves.
+ * A row for each message that can be changed safely: all labels of a Gmail message are known, and the id of one of
+ * Microsoft's stays when it moves.
  */
+const READY: Readonly<Record<MailProvider, string>> = {
+  google: 'message_cache_state INDEXED BY speed_complete_locations WHERE memberships_complete = 1',
+  microsoft: `provider_message_identity INDEXED BY speed_lasting_identity
+    WHERE is_current = 1 AND id_format = 'rest-immutable'`,
+}
+
+/** The live messages of an account that can't be changed safely. */
 function pendingMessages(provider: MailProvider): string {
-  const known =
-    provider === 'google'
-      ? `SELECT 1 FROM message_cache_state INDEXED BY speed_complete_locations
-          WHERE message_id = message.id AND memberships_complete = 1`
-      : `SELECT 1 FROM provider_message_identity INDEXED BY speed_lasting_identity
-          WHERE message_id = message.id AND is_current = 1 AND id_format = 'rest-immutable'`
   return `
     FROM message INDEXED BY speed_message_dates
-   WHERE message.account_id = ? AND message.deleted_at IS NULL AND NOT EXISTS (${known})`
+   WHERE message.account_id = ? AND message.deleted_at IS NULL
+     AND NOT EXISTS (SELECT 1 FROM ${READY[provider]} AND message_id = message.id)`
 }
