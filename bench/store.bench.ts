@@ -126,34 +126,41 @@ function judge(db: Db): void {
 }
 
 function readFigures(db: Db, accountId: string): Figure[] {
-  const mailbox = new MailboxRepo(db)
+  const mailbox = () => new MailboxRepo(db) // a new one each time, because it remembers what it last searched and counted
   const mail = new MailRepo(db)
   const triage = new TriageRepo(db)
   const pages = FILTERS.flatMap((filter) => SORTS.map((sort) => ({ ...filter, sort })))
   const slowest = (queries: readonly MailboxQuery[], read: (query: MailboxQuery) => unknown) =>
     Math.max(...queries.map((query) => medianOf(() => read(query))))
-  const halfway = Math.floor(mailbox.count(accountId) / 2)
+  const halfway = Math.floor(mailbox().count(accountId) / 2)
   return [
-    { name: 'the first page by date', value: medianOf(() => mailbox.browse(accountId)), unit: 'ms', limit: 20 },
+    { name: 'the first page by date', value: medianOf(() => mailbox().browse(accountId)), unit: 'ms', limit: 20 },
     {
       name: `the slowest of ${pages.length} first pages`,
-      value: slowest(pages, (query) => mailbox.browse(accountId, query)),
+      value: slowest(pages, (query) => mailbox().browse(accountId, query)),
       unit: 'ms',
       limit: 100,
     },
     {
       name: 'the slowest page in the middle',
-      value: slowest(pages.slice(0, SORTS.length), (query) => mailbox.browse(accountId, { ...query, offset: halfway })),
+      value: slowest(pages.slice(0, SORTS.length), (query) =>
+        mailbox().browse(accountId, { ...query, offset: halfway }),
+      ),
       unit: 'ms',
       limit: 100,
     },
     {
       name: `the slowest of ${FILTERS.length} counts`,
-      value: slowest(FILTERS, (query) => mailbox.count(accountId, query)),
+      value: slowest(FILTERS, (query) => mailbox().count(accountId, query)),
       unit: 'ms',
       limit: 100,
     },
-    { name: 'a search of two words', value: medianOf(() => mail.search('supplier contract')), unit: 'ms', limit: 100 },
+    {
+      name: 'a search of two words',
+      value: medianOf(() => new MailRepo(db).search('supplier contract')),
+      unit: 'ms',
+      limit: 100,
+    },
     { name: 'the triage queue', value: medianOf(() => triage.queue()), unit: 'ms', limit: 100 },
     { name: 'the triage counts', value: medianOf(() => triage.counts()), unit: 'ms', limit: 100 },
     { name: "the Reviewer's queue", value: medianOf(() => mail.unclassifiedThreads()), unit: 'ms', limit: 100 },
