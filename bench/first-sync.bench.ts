@@ -20,7 +20,7 @@ export default {
   title: `First sync of ${MESSAGES.toLocaleString('en')} messages`,
   async measure() {
     const worker = new Worker(path.join(import.meta.dirname, 'graph-mailbox.ts'), {
-      workerData: { messages: MESSAGES },
+      workerData: { messages: MESSAGES, seed: 1 },
     })
     const folder = mkdtempSync(path.join(tmpdir(), 'tolvane-bench-'))
     const db = openStore({ file: path.join(folder, 'mail.db'), key: 'bench' })

@@ -6,11 +6,12 @@ import type { MessageInput } from '@tolvane/core/mail-source.ts'
 import { AccountRepo } from '@tolvane/core/repos/accounts.ts'
 import { MailMirror } from '@tolvane/core/repos/mail-mirror.ts'
 import { madeUpMail } from '@tolvane/testkit/mail/made-up-mail.ts'
+import { judge } from './much-mail.ts'
 
 const BATCH = 100
 
-/** Makes the data folder of somebody whose mailbox is connected and has so much mail. */
-export function fillProfile(profile: string, messages: number): void {
+/** Makes the data folder of somebody whose mailbox is connected and has so much mail, each as the sync stores it. */
+export function fillProfile(profile: string, messages: number, synced: typeof asSynced = asSynced): void {
   const key = randomBytes(32).toString('hex')
   writeFileSync(path.join(profile, 'store.key.dev-insecure'), key) // a start seals it where there is a keyring
   const db = openStore({ file: path.join(profile, 'tolvanemail.db'), key })
@@ -21,13 +22,14 @@ export function fillProfile(profile: string, messages: number): void {
     { id: 'sent', displayName: 'Sent', wellKnown: 'sentitems', watched: true },
   ])
   const mirror = new MailMirror(db)
-  const mail = madeUpMail(messages, { accountId, newest: new Date() })
+  const mail = synced(madeUpMail(messages, { accountId, newest: new Date() }))
   for (let stored = 0; stored < messages; stored += BATCH) {
-    mirror.upsertMessages(Array.from({ length: BATCH }, () => asSynced(mail.next().value as MessageInput)))
+    mirror.upsertMessages(Array.from({ length: BATCH }, () => mail.next().value as MessageInput)) // as many as were ordered
   }
+  judge(db)
   db.close()
 }
 
-function asSynced(message: MessageInput): MessageInput {
-  return { ...message, providerMessageId: message.id, providerThreadId: message.threadId }
+function* asSynced(mail: Iterable<MessageInput>): Generator<MessageInput> {
+  for (const message of mail) yield { ...message, providerMessageId: message.id, providerThreadId: message.threadId }
 }

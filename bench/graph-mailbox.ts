@@ -11,10 +11,9 @@ export interface GraphMailbox {
 
 /** A Microsoft mailbox in a thread of its own, so that its work doesn't count as the application's. */
 const graph = await FakeGraph.start()
-for (const message of madeUpMail(workerData.messages)) graph.mailbox.add(fakeMail(message))
-const mailbox: GraphMailbox = {
-  port: graph.port,
-  accessToken: graph.identity.accessToken(),
-  address: graph.mailbox.address,
-}
+const user = graph.addMailbox('robin.falk@tolvane.example', 'Robin Falk')
+graph.identity.user = user
+for (const message of madeUpMail(workerData.messages, { seed: workerData.seed })) user.add(fakeMail(message))
+const mailbox: GraphMailbox = { port: graph.port, accessToken: graph.identity.accessToken(), address: user.address }
+parentPort?.on('message', (signInPage: string) => graph.openBrowser(signInPage))
 parentPort?.postMessage(mailbox)

@@ -11,6 +11,7 @@ import { type MailboxQuery, MailboxRepo, type MailSort } from '@tolvane/core/rep
 import { TriageRepo } from '@tolvane/core/repos/triage.ts'
 import { madeUpMail } from '@tolvane/testkit/mail/made-up-mail.ts'
 import { type Figure, type Group, median } from './figures.ts'
+import { judge, longMail } from './much-mail.ts'
 
 const SIZES = [10_000, 100_000]
 const BATCH = 100
@@ -87,42 +88,6 @@ async function measureGrowing(db: Db): Promise<Figure[]> {
     figures.push(...ofThisSize.map((figure) => ({ ...figure, name: `${size.toLocaleString('en')}: ${figure.name}` })))
   }
   return figures
-}
-
-/** Each message quotes those before it, up to 4 KB. */
-function* longMail(mail: Iterable<MessageInput>): Generator<MessageInput> {
-  let quoted = ''
-  for (const message of mail) {
-    const bodyText = `${message.bodyText}\n\n${quoted}`.slice(0, 4096)
-    const blocks = bodyText
-      .split('\n\n')
-      .map((text) => ({ kind: 'paragraph', spans: [{ kind: 'text', text }] }) as const)
-    quoted = bodyText
-    yield {
-      ...message,
-      providerMessageId: message.id,
-      providerThreadId: message.threadId,
-      bodyText,
-      bodyRich: { version: 1, blocks },
-    }
-  }
-}
-
-/** What the agents and the user have made of half of the threads. */
-function judge(db: Db): void {
-  const triage = new TriageRepo(db)
-  const mail = new MailRepo(db)
-  const categories = ['needs_decision', 'needs_reply', 'waiting', 'fyi', 'untracked'] as const
-  db.transaction(() => {
-    for (const [index, { id }] of mail.unclassifiedThreads(-1, '').entries()) {
-      if (index % 2 === 0) continue
-      const category = categories[index % 5] ?? 'fyi'
-      triage.classify({ threadId: id, category, urgencyScore: index % 100, confidence: 0.9, held: index % 20 === 1 })
-      if (index % 9 === 0) mail.setRoute(id, { branch: 'Harbour' })
-      if (index % 51 === 0) triage.setHidden(id, new Date().toISOString())
-      if (index % 71 === 0) triage.setMarkedUnread(id, new Date().toISOString())
-    }
-  })()
 }
 
 function readFigures(db: Db, accountId: string): Figure[] {
