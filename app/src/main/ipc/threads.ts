@@ -20,10 +20,10 @@ export function threadHandlers(services: Services): Handlers<ThreadCalls> {
       mail.recentMessages(clampLimit(limit, 200), parseMailListOptions(options)).map(toMailListItem),
     recentMailCount: (options) => mail.recentMailCount(parseMailListOptions(options)),
     searchMail: (query, limit) => mail.search(asText(query) ?? '', clampLimit(limit, 50)),
-    threadMessages: (threadId) =>
-      mail
-        .threadMessages(asId(threadId))
-        .map((message) => toThreadMessage(message, mail.messageAttachments(message.id))),
+    threadMessages: (threadId) => {
+      const attachments = Map.groupBy(mail.threadAttachments(asId(threadId)), ({ message_id }) => message_id)
+      return mail.threadMessages(asId(threadId)).map((row) => toThreadMessage(row, attachments.get(row.id) ?? []))
+    },
     routeCounts: () => mail.routeCounts(),
     board: (limit, route, offsets) =>
       board.columns(new Date(), clampLimit(limit, 25), parseMailRoute(asText(route)), clampBoardOffsets(offsets)),

@@ -17,8 +17,10 @@ import { canRead, MirroredConversations } from './mirrored-conversations.ts'
 import { failureText, isDefinitiveFailure } from './provider-failures.ts'
 import { type Reading, readPending, refreshInterrupted } from './write-preparation.ts'
 
-/** How long a change can be undone, from when it was begun. */
-/** From the end of the whole request: undo is offered only then, and to change many conversations takes longer itself. */
+/**
+ * How long a change can be undone, from the end of the whole request: undo is offered only then, and to change many
+ * conversations takes longer itself.
+ */
 const UNDO_WINDOW_MS = 10_000
 /** How many conversations of one request are at the provider at once. */
 const CONCURRENCY = 4

@@ -33,7 +33,7 @@ export function openStore({ file, key, onMigrate }: StoreOptions): Db {
     db.pragma('cache_size = -65536') // 64 MB, the indexes of 100,000 messages, which would be decrypted for each list
     db.pragma('temp_store = MEMORY') // a file would hold what is sorted in the clear
     db.pragma('secure_delete = OFF') // all is encrypted, and to overwrite what goes takes as long as to write it
-    db.pragma('wal_autocheckpoint = 4000') // a page of mail fills 1,000, and then tidies up after itself
+    db.pragma('wal_autocheckpoint = 2000') // a page of mail fills 1,000, and then tidies up after itself
     migrate(db, onMigrate)
     updateSpeedIndexes(db)
     return db

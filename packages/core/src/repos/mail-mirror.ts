@@ -71,7 +71,7 @@ export class MailMirror {
         FROM message
        WHERE folder_id = ? AND account_id = ? AND deleted_at IS NULL AND (received_at, id) > (?, ?)
        ORDER BY received_at, id
-       LIMIT 100
+       LIMIT 50
     `)
     const oldest = capped ? this.#oldestOf(accountId, folderId, keptIds) : ''
     if (oldest === null) return

@@ -143,6 +143,17 @@ export class MailRepo {
     return messages.all(threadId)
   }
 
+  /** Of all messages of the thread, each in its own order. */
+  threadAttachments(threadId: string): MessageAttachmentRow[] {
+    const attachments = this.#db.prepare<[string], MessageAttachmentRow>(`
+      SELECT message_attachment.*
+        FROM message JOIN message_attachment ON message_id = message.id
+       WHERE thread_id = ?
+       ORDER BY message_attachment.rowid
+    `)
+    return attachments.all(threadId)
+  }
+
   messageAttachments(messageId: string): MessageAttachmentRow[] {
     return this.#db
       .prepare<[string], MessageAttachmentRow>('SELECT * FROM message_attachment WHERE message_id = ? ORDER BY rowid')

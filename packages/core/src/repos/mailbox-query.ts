@@ -222,8 +222,9 @@ function isShown(message: string): string {
   return `${message}.thread_id NOT IN (SELECT id FROM thread WHERE hidden_at IS NOT NULL)`
 }
 
+/** The plus keeps the engine from looking up every location for every message: most lie in one. */
 function liesIn(message: string, location: string): string {
   return `EXISTS (
-    SELECT 1 FROM message_location WHERE message_id = ${message}.id AND message_location.location_id ${location}
+    SELECT 1 FROM message_location WHERE message_id = ${message}.id AND +message_location.location_id ${location}
   )`
 }
