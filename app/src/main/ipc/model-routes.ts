@@ -1,6 +1,6 @@
 import { JEV_MODEL } from '@tolvane/providers/jev-client.ts'
+import type { ProviderRegistry } from '@tolvane/providers/model-routes.ts'
 import { STAGES } from '@tolvane/providers/provider.ts'
-import type { ProviderRegistry } from '@tolvane/providers/registry.ts'
 import { STAGE_LABELS } from '@tolvane/providers/routing.ts'
 import type { ModelRouteCalls } from '#shared/bridge.ts'
 import type { JevStatus } from '#shared/jev.ts'

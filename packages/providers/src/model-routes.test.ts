@@ -1,7 +1,7 @@
 import { CommandLineAgents } from '@tolvane/testkit/models/command-line-agents.ts'
 import { afterEach, expect, test } from 'vitest'
+import { ProviderRegistry } from './model-routes.ts'
 import { supportsBatch } from './provider.ts'
-import { ProviderRegistry } from './registry.ts'
 import { DEFAULT_ROUTING } from './routing.ts'
 
 const systemPath = process.env.PATH
@@ -13,13 +13,13 @@ afterEach(() => {
 })
 
 test('each stage has the route that the settings name, and one adapter serves a route for good', async () => {
-  const registry = new ProviderRegistry({ routing: { learn: 'api', review: 'claude-cli' }, apiKey: '' })
-  expect(registry.for('review').id).toBe('claude-cli')
-  expect(registry.for('sort').id).toBe('codex-cli')
-  expect(registry.for('learn')).toBe(registry.get('api'))
-  expect(Object.keys(registry.routing)).toEqual(Object.keys(DEFAULT_ROUTING))
-  expect(registry.targets().filter((target) => supportsBatch(registry.get(target)))).toEqual(['api'])
-  expect(await registry.report()).toEqual([
+  const routes = new ProviderRegistry({ routing: { learn: 'api', review: 'claude-cli' }, apiKey: '' })
+  expect(routes.for('review').id).toBe('claude-cli')
+  expect(routes.for('sort').id).toBe('codex-cli')
+  expect(routes.for('learn')).toBe(routes.get('api'))
+  expect(Object.keys(routes.routing)).toEqual(Object.keys(DEFAULT_ROUTING))
+  expect(routes.targets().filter((target) => supportsBatch(routes.get(target)))).toEqual(['api'])
+  expect(await routes.report()).toEqual([
     {
       target: 'api',
       id: 'anthropic-api',
@@ -45,6 +45,6 @@ test('each stage has the route that the settings name, and one adapter serves a 
       detail: '2.1.30 (Claude Code)',
     },
   ])
-  await expect(registry.connect('api')).rejects.toThrow('The api route does not have an interactive sign-in.')
-  await expect(registry.connect('codex-cli')).resolves.toBeUndefined()
+  await expect(routes.connect('api')).rejects.toThrow('The api route does not have an interactive sign-in.')
+  await expect(routes.connect('codex-cli')).resolves.toBeUndefined()
 })
