@@ -31,7 +31,7 @@ export default defineConfig({
         rolldownOptions: {
           input: {
             index: path.join(app, 'src/main/index.ts'),
-            'reader-program': path.join(import.meta.dirname, 'packages/gmail/src/attachments/reader-program.ts'),
+            'reader-program': path.join(import.meta.dirname, 'packages/attachments/src/reader-program.ts'),
           },
         },
       },

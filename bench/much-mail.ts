@@ -1,7 +1,7 @@
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { MessageInput } from '@tolvane/core/mail-source.ts'
-import { MailRepo } from '@tolvane/core/repos/mail.ts'
-import { TriageRepo } from '@tolvane/core/repos/triage.ts'
+import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
+import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
 
 /** Each message quotes those before it, up to 4 KB. */
 export function* longMail(mail: Iterable<MessageInput>): Generator<MessageInput> {

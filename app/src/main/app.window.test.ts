@@ -1,7 +1,7 @@
 import { TestApp } from '@tolvane/testkit/test-app.ts'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { TolvaneBridge } from '#shared/bridge.ts'
-import { openView } from './main-window.ts'
+import { openView } from './windows/main-window.ts'
 
 declare const tolvane: TolvaneBridge // of the page
 

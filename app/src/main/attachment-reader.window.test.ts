@@ -1,8 +1,8 @@
 import { fork } from 'node:child_process'
 import { once } from 'node:events'
 import path from 'node:path'
-import type { Answer, FileToRead } from '@tolvane/gmail/attachments/reader-program.ts'
-import { pdfOf, workbookOf } from '@tolvane/gmail/attachments/test-files.ts'
+import type { Answer, FileToRead } from '@tolvane/attachments/reader-program.ts'
+import { pdfOf, workbookOf } from '@tolvane/attachments/test-files.ts'
 import { expect, inject, test } from 'vitest'
 
 test('the built application has its reader, with the libraries', async () => {

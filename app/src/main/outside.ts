@@ -6,7 +6,7 @@ import type { Desktop } from '@tolvane/desktop/desktop.ts'
 import { openDesktop } from '@tolvane/desktop/open-desktop.ts'
 import { APP_NAME } from '#shared/product.ts'
 import manifest from '../../package.json' with { type: 'json' }
-import { WINDOW_KINDS } from './window-kinds.ts'
+import { WINDOW_KINDS } from './windows/window-kinds.ts'
 
 /** Everything that leaves this process or waits for a person. Tests start the same application with fakes of it. */
 export interface Outside {

@@ -5,9 +5,9 @@ import { choose, FakeDesktop } from '@tolvane/testkit/fake-desktop.ts'
 import { fakeOutside } from '@tolvane/testkit/fake-outside.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { CHANNEL } from '#shared/channels.ts'
-import { openView } from './main-window.ts'
 import { startApp } from './start.ts'
-import { MAIN_WINDOW } from './window-kinds.ts'
+import { openView } from './windows/main-window.ts'
+import { MAIN_WINDOW } from './windows/window-kinds.ts'
 
 const POP_OUT = { ...MAIN_WINDOW, name: 'compose' }
 

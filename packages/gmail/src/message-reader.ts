@@ -12,7 +12,7 @@ import {
   richMessageContentIds,
 } from '@tolvane/core/text/rich-message.ts'
 import { addressesIn } from './address-header.ts'
-import { attachmentParts, attachmentText, inlineImageParts } from './attachments/gmail-attachments.ts'
+import { attachmentParts, attachmentText, inlineImageParts } from './gmail-attachments.ts'
 import { type GmailClient, messagePath } from './gmail-client.ts'
 import { GmailError } from './gmail-error.ts'
 import type { GmailMessage, GmailPart, GmailPartBody } from './gmail-records.ts'

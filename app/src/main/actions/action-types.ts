@@ -1,6 +1,6 @@
-import type { ThreadStatus } from '@tolvane/core/repos/classification.ts'
-import type { LiveDraftState } from '@tolvane/core/repos/draft-item.ts'
-import type { TaskStatus } from '@tolvane/core/repos/task-item.ts'
+import type { ThreadStatus } from '@tolvane/core/repos/agents/classification.ts'
+import type { LiveDraftState } from '@tolvane/core/repos/compose/draft-item.ts'
+import type { TaskStatus } from '@tolvane/core/repos/tasks/task-item.ts'
 
 // What the journal calls the user's own actions. The agents' work goes by other names, so that a task which the user
 // wrote does not count as the Tasker's.

@@ -1,5 +1,5 @@
 import type { ActionRow } from '@tolvane/core/journal.ts'
-import type { Verdict } from '@tolvane/core/repos/triage.ts'
+import type { Verdict } from '@tolvane/core/repos/agents/triage.ts'
 import type { Services } from '../boot.ts'
 
 /**

@@ -1,6 +1,6 @@
-import { MailRepo } from '@tolvane/core/repos/mail.ts'
-import type { TaskRow } from '@tolvane/core/repos/task-item.ts'
-import { TaskRepo } from '@tolvane/core/repos/tasks.ts'
+import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
+import type { TaskRow } from '@tolvane/core/repos/tasks/task-item.ts'
+import { TaskRepo } from '@tolvane/core/repos/tasks/tasks.ts'
 import type { CreateTaskRequest } from '#shared/views/tasks.ts'
 import {
   ACTION_ADD_TASK_NOTE,

@@ -1,5 +1,5 @@
-import { MailRepo } from '@tolvane/core/repos/mail.ts'
-import { TriageRepo } from '@tolvane/core/repos/triage.ts'
+import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
+import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
 import { ACTION_COMPLETE_THREAD, ACTION_HIDE_THREAD, ACTION_MARK_UNREAD, ACTION_SNOOZE_THREAD } from './action-types.ts'
 import { type ActionDeps, recordAction, type UserAction } from './record-action.ts'
 

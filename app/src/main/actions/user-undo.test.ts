@@ -1,4 +1,4 @@
-import { DraftRepo } from '@tolvane/core/repos/drafts.ts'
+import { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
 import { receive } from '@tolvane/testkit/mail/received-mail.ts'
 import { expect, test } from 'vitest'
 import { openApp } from '../ipc/testing/open-app.ts'

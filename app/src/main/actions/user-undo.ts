@@ -1,8 +1,8 @@
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
-import { DraftRepo } from '@tolvane/core/repos/drafts.ts'
-import { TaskRepo } from '@tolvane/core/repos/tasks.ts'
-import { TriageRepo } from '@tolvane/core/repos/triage.ts'
+import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
+import { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
+import { TaskRepo } from '@tolvane/core/repos/tasks/tasks.ts'
 import {
   ACTION_ADD_TASK_NOTE,
   ACTION_APPROVE_DRAFT,

@@ -1,6 +1,6 @@
 import { FakeWindows } from '@tolvane/testkit/fake-windows.ts'
 import { afterEach, expect, test, vi } from 'vitest'
-import { MAIN_WINDOW } from '../window-kinds.ts'
+import { MAIN_WINDOW } from '../windows/window-kinds.ts'
 import { smokeTest } from './smoke.ts'
 
 const DRAWN = { mounted: true, chrome: true, heading: 'The "daily" brief', chars: 41 }

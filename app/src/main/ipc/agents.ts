@@ -1,5 +1,5 @@
-import { type AgentSettings, type Autonomy, SEED } from '@tolvane/core/repos/agents.ts'
-import { REVIEW_HORIZON_DAYS } from '@tolvane/core/repos/mail.ts'
+import { type AgentSettings, type Autonomy, SEED } from '@tolvane/core/repos/agents/agents.ts'
+import { REVIEW_HORIZON_DAYS } from '@tolvane/core/repos/mail/mail.ts'
 import type { AgentCalls } from '#shared/bridge.ts'
 import type { AgentConfig, AutonomyAvailability } from '#shared/views/agents.ts'
 import type { Services } from '../boot.ts'

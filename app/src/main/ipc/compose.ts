@@ -1,4 +1,4 @@
-import type { ComposeDraft } from '@tolvane/core/repos/compose-draft.ts'
+import type { ComposeDraft } from '@tolvane/core/repos/compose/compose-draft.ts'
 import type { ComposeCalls } from '#shared/bridge.ts'
 import type { ComposeDraftView } from '#shared/views/compose.ts'
 import type { Services } from '../boot.ts'

@@ -1,10 +1,10 @@
-import type { AccountRepo, FolderRow } from '@tolvane/core/repos/accounts.ts'
+import type { AccountRepo, FolderRow } from '@tolvane/core/repos/mailbox/accounts.ts'
 import type { ConnectionCalls } from '#shared/bridge.ts'
 import type { ConnectedFolder, ConnectionStatus } from '#shared/views/connection.ts'
 import type { MailboxCapabilitiesView } from '#shared/views/mailbox.ts'
 import type { Services } from '../boot.ts'
-import { missingGoogleKeys, missingGraphKeys } from '../config.ts'
-import { envPath } from '../env-file.ts'
+import { missingGoogleKeys, missingGraphKeys } from '../configuration/config.ts'
+import { envPath } from '../configuration/env-file.ts'
 import { asChoice, asId, asText } from './arguments.ts'
 import type { Handlers } from './handlers.ts'
 

@@ -1,4 +1,4 @@
-import { type MailRoute, parseMailRoute } from '@tolvane/core/repos/mail-route.ts'
+import { type MailRoute, parseMailRoute } from '@tolvane/core/repos/mail/mail-route.ts'
 import { asFields, asText } from './arguments.ts'
 
 /** What the All mail list and its count cover. */

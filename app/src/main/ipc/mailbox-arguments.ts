@@ -1,5 +1,5 @@
 import type { LocalConversationAction } from '@tolvane/core/mail-source.ts'
-import type { MailboxQuery, MailSort } from '@tolvane/core/repos/mailbox.ts'
+import type { MailboxQuery, MailSort } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import type { MailMutationTargetView } from '#shared/views/mailbox.ts'
 import { asChoice, asFields, asId, asText, refuse } from './arguments.ts'
 

@@ -1,5 +1,5 @@
-import type { SidebarRepo, SidebarSectionPatch } from '@tolvane/core/repos/sidebar.ts'
-import type { SidebarSortMode } from '@tolvane/core/repos/sidebar-layout.ts'
+import type { SidebarRepo, SidebarSectionPatch } from '@tolvane/core/repos/settings/sidebar.ts'
+import type { SidebarSortMode } from '@tolvane/core/repos/settings/sidebar-layout.ts'
 import type { SettingsCalls } from '#shared/bridge.ts'
 import type { SidebarMutation } from '#shared/views/sidebar.ts'
 import type { Services } from '../boot.ts'

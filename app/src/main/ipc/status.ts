@@ -3,9 +3,9 @@ import { schemaVersion } from '@tolvane/core/db/store.ts'
 import type { StatusCalls } from '#shared/bridge.ts'
 import type { StoreStatus } from '#shared/views/status.ts'
 import type { Services } from '../boot.ts'
-import { readBuildIdentity } from '../build-info.ts'
-import { ensureEnvTemplate, envPath } from '../env-file.ts'
-import { logFilePath } from '../log.ts'
+import { readBuildIdentity } from '../configuration/build-info.ts'
+import { ensureEnvTemplate, envPath } from '../configuration/env-file.ts'
+import { logFilePath } from '../log/log.ts'
 import type { Handlers } from './handlers.ts'
 
 type Answered = Pick<StatusCalls, 'storeStatus' | 'appInfo' | 'revealEnvFile' | 'revealLogFile' | 'updateStatus'>

@@ -1,5 +1,5 @@
-import type { MailListRow, MessageAttachmentRow, ThreadMessageRow } from '@tolvane/core/repos/mail.ts'
-import type { QueueRow } from '@tolvane/core/repos/triage.ts'
+import type { QueueRow } from '@tolvane/core/repos/agents/triage.ts'
+import type { MailListRow, MessageAttachmentRow, ThreadMessageRow } from '@tolvane/core/repos/mail/mail.ts'
 import { richMessageBodyFromJson } from '@tolvane/core/text/rich-message-stored.ts'
 import type { MailListItem, ThreadMessageView } from '#shared/views/mail.ts'
 import type { TriageRow } from '#shared/views/triage.ts'

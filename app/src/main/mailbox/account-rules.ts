@@ -1,5 +1,5 @@
 import type { MailSource } from '@tolvane/core/mail-source.ts'
-import { missingGoogleKeys, missingGraphKeys } from '../config.ts'
+import { missingGoogleKeys, missingGraphKeys } from '../configuration/config.ts'
 
 /** What the rules read of an account. One that is older than Gmail support has no provider, and is Microsoft's. */
 export interface MailboxAccount {

@@ -3,7 +3,7 @@ import type {
   MailboxCapabilities,
   ProviderConversationAction,
 } from '@tolvane/core/mail-source.ts'
-import type { MailboxRepo } from '@tolvane/core/repos/mailbox.ts'
+import type { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 
 const CAPABILITY_OF = { 'set-read': 'setRead', 'set-labels': 'labels', archive: 'archive', move: 'move' } as const
 

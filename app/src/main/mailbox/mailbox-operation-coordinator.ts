@@ -9,8 +9,8 @@ import type {
   ProviderConversationAction,
   ProviderConversationSnapshot,
 } from '@tolvane/core/mail-source.ts'
-import { AccountRepo } from '@tolvane/core/repos/accounts.ts'
-import { MailboxRepo } from '@tolvane/core/repos/mailbox.ts'
+import { AccountRepo } from '@tolvane/core/repos/mailbox/accounts.ts'
+import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import type { MailMutationResultView, MailMutationTargetView } from '#shared/views/mailbox.ts'
 import { requireCapability, summaryFor, toProviderAction } from './conversation-actions.ts'
 import { canRead, MirroredConversations } from './mirrored-conversations.ts'

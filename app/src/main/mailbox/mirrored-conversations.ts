@@ -1,6 +1,6 @@
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { MailProvider, MailSource, ProviderConversationSnapshot } from '@tolvane/core/mail-source.ts'
-import { MailboxRepo } from '@tolvane/core/repos/mailbox.ts'
+import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 
 /** A source that can tell how a conversation stands. */
 export type ReadableSource = MailSource & Required<Pick<MailSource, 'fetchConversation'>>

@@ -1,8 +1,8 @@
 import { setImmediate } from 'node:timers/promises'
 import type { Db } from '@tolvane/core/db/store.ts'
 import { ACCOUNT_SCOPE, type FolderSnapshot, type SyncPage } from '@tolvane/core/mail-source.ts'
-import { AccountRepo } from '@tolvane/core/repos/accounts.ts'
-import { MailMirror } from '@tolvane/core/repos/mail-mirror.ts'
+import { MailMirror } from '@tolvane/core/repos/mail/mail-mirror.ts'
+import { AccountRepo } from '@tolvane/core/repos/mailbox/accounts.ts'
 
 export interface StoredPage {
   /** Messages written, whether new or known. */

@@ -1,5 +1,5 @@
 import { mapBounded } from '@tolvane/core/bounded.ts'
-import type { MailboxRepo } from '@tolvane/core/repos/mailbox.ts'
+import type { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import type { MirroredConversations, ReadableSource } from './mirrored-conversations.ts'
 import { failureText } from './provider-failures.ts'
 

@@ -1,4 +1,4 @@
-import type { ComposeDraft } from '@tolvane/core/repos/compose-draft.ts'
+import type { ComposeDraft } from '@tolvane/core/repos/compose/compose-draft.ts'
 import type { Fault } from '@tolvane/testkit/loopback-service.ts'
 import { expect, test, vi } from 'vitest'
 import { saveComposeDraftWithOriginals } from './forwarded-originals.ts'

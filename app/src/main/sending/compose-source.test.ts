@@ -1,5 +1,5 @@
 import type { Db } from '@tolvane/core/db/store.ts'
-import { MailMirror } from '@tolvane/core/repos/mail-mirror.ts'
+import { MailMirror } from '@tolvane/core/repos/mail/mail-mirror.ts'
 import { emptyMailbox, receive } from '@tolvane/testkit/mail/received-mail.ts'
 import { beforeEach, expect, test } from 'vitest'
 import { composeSource, sourceAt } from './compose-source.ts'

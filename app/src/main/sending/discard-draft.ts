@@ -1,6 +1,6 @@
-import type { ComposeRepo } from '@tolvane/core/repos/compose.ts'
-import type { ComposeDraft } from '@tolvane/core/repos/compose-draft.ts'
-import type { DraftRepo } from '@tolvane/core/repos/drafts.ts'
+import type { ComposeRepo } from '@tolvane/core/repos/compose/compose.ts'
+import type { ComposeDraft } from '@tolvane/core/repos/compose/compose-draft.ts'
+import type { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
 import { isUntouchedNewDraft } from '#shared/compose/untouched-draft.ts'
 
 export interface DiscardRepos {

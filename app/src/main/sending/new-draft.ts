@@ -1,7 +1,7 @@
 import type { Db } from '@tolvane/core/db/store.ts'
-import type { CreateComposeDraft } from '@tolvane/core/repos/compose.ts'
-import { type ComposeAddress, parseComposeAddresses } from '@tolvane/core/repos/compose-addresses.ts'
-import type { ComposeMode } from '@tolvane/core/repos/compose-draft.ts'
+import type { CreateComposeDraft } from '@tolvane/core/repos/compose/compose.ts'
+import { type ComposeAddress, parseComposeAddresses } from '@tolvane/core/repos/compose/compose-addresses.ts'
+import type { ComposeMode } from '@tolvane/core/repos/compose/compose-draft.ts'
 import type { CreateComposeDraftRequest } from '#shared/views/compose.ts'
 import { type ComposeSourceRow, composeSource } from './compose-source.ts'
 

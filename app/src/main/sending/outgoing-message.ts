@@ -1,5 +1,5 @@
 import type { OutgoingAttachment, OutgoingMessage, ProviderConversationSnapshot } from '@tolvane/core/mail-source.ts'
-import type { ComposeDraft } from '@tolvane/core/repos/compose-draft.ts'
+import type { ComposeDraft } from '@tolvane/core/repos/compose/compose-draft.ts'
 import { buildOutgoingBody } from '@tolvane/core/text/outgoing-html.ts'
 import type { ComposeSourceRow } from './compose-source.ts'
 import { outgoingQuote, ownText } from './quote.ts'

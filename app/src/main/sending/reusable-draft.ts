@@ -1,4 +1,4 @@
-import type { ComposeDraft, ComposeMode } from '@tolvane/core/repos/compose-draft.ts'
+import type { ComposeDraft, ComposeMode } from '@tolvane/core/repos/compose/compose-draft.ts'
 import type { CreateComposeDraftRequest } from '#shared/views/compose.ts'
 
 export type ReusableDraftFields = Pick<ComposeDraft, 'threadId' | 'mode' | 'origin' | 'state' | 'updatedAt'>

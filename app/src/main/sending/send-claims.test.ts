@@ -1,5 +1,5 @@
 import { Journal } from '@tolvane/core/journal.ts'
-import { DraftRepo } from '@tolvane/core/repos/drafts.ts'
+import { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
 import { emptyMailbox, receive } from '@tolvane/testkit/mail/received-mail.ts'
 import { expect, test } from 'vitest'
 import { undoUnlessBeingSent, withDraftSendClaim } from './send-claims.ts'

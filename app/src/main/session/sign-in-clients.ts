@@ -1,8 +1,8 @@
 import { GmailAuth } from '@tolvane/gmail/gmail-auth.ts'
 import { GraphAuth } from '@tolvane/graph/graph-auth.ts'
-import { googleConfig, graphConfig } from '../config.ts'
+import { googleConfig, graphConfig } from '../configuration/config.ts'
 import type { Outside } from '../outside.ts'
-import type { Secrets } from '../secrets.ts'
+import type { Secrets } from '../secrets/secrets.ts'
 
 /** Null while the ids of a provider are not configured. */
 export interface SignInClients {

@@ -1,8 +1,8 @@
-import type { AccountRepo, AccountRow } from '@tolvane/core/repos/accounts.ts'
+import type { AccountRepo, AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
 import { explainGoogleAuthError } from '@tolvane/gmail/gmail-auth.ts'
 import { FOLDERS as GMAIL_FOLDERS } from '@tolvane/gmail/labels.ts'
-import { MissingConfigError, missingGoogleKeys, missingGraphKeys } from '../config.ts'
-import type { Install } from '../env-file.ts'
+import { MissingConfigError, missingGoogleKeys, missingGraphKeys } from '../configuration/config.ts'
+import type { Install } from '../configuration/env-file.ts'
 import type { SignInClients } from './sign-in-clients.ts'
 
 /** Waits for the user's consent in the browser, and then records the mailbox. */

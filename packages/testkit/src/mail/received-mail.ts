@@ -1,6 +1,6 @@
 import { type Db, openStore } from '@tolvane/core/db/store.ts'
 import type { MessageInput } from '@tolvane/core/mail-source.ts'
-import { MailMirror } from '@tolvane/core/repos/mail-mirror.ts'
+import { MailMirror } from '@tolvane/core/repos/mail/mail-mirror.ts'
 
 /** A store in memory with one account and no mail. */
 export function emptyMailbox(): Db {

@@ -1,6 +1,6 @@
 import type { ThreadMessageView } from '@tolvane/app/shared/views/mail.ts'
+import { attachmentContext } from '@tolvane/attachments/attachment-context.ts'
 import type { MessageInput } from '@tolvane/core/mail-source.ts'
-import { attachmentContext } from '@tolvane/gmail/attachments/attachment-context.ts'
 import { GraphClient } from '@tolvane/graph/graph-client.ts'
 import { GraphMailSource } from '@tolvane/graph/graph-mail-source.ts'
 import { FakeGraph } from '../graph/fake-graph.ts'

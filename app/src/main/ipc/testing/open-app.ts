@@ -7,7 +7,7 @@ import { onTestFinished } from 'vitest'
 import type { TolvaneBridge } from '#shared/bridge.ts'
 import { makeBridge } from '../../../preload/make-bridge.ts'
 import { boot, type Services } from '../../boot.ts'
-import { MAIN_WINDOW } from '../../window-kinds.ts'
+import { MAIN_WINDOW } from '../../windows/window-kinds.ts'
 import { allHandlers } from '../all-handlers.ts'
 import { registerIpc } from '../register-ipc.ts'
 

@@ -4,12 +4,12 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ComposeDraftView } from '#shared/views/compose.ts'
 import { App } from '../App.tsx'
 import type { SidebarProps } from '../sidebar/Sidebar.tsx'
+import { CONNECTED, quietSystem } from '../testing/quiet-system.ts'
 import type { InboxProps } from '../views/mail/Inbox.tsx'
 import type { TasksProps } from '../views/tasks/Tasks.tsx'
-import { registerActiveThread } from './commands/active-thread.ts'
-import { CONNECTED, quietSystem } from './testing/quiet-system.ts'
+import { registerActiveThread } from '../window/commands/active-thread.ts'
+import { sendWindowEvent } from '../window/window-events.ts'
 import type { ChatLauncherProps, CommandPaletteProps } from './to-come.tsx'
-import { sendWindowEvent } from './window-events.ts'
 
 interface Given {
   sidebar: SidebarProps
@@ -39,10 +39,13 @@ vi.mock('../views/memory/Memory.tsx', () => ({
 }))
 vi.mock('./to-come.tsx', async (original) => ({
   ...(await original<typeof import('./to-come.tsx')>()),
-  HAS_COMPOSER: true,
-  HAS_PALETTE: true,
   CommandPalette: drawn('palette'),
   ChatLauncher: drawn('chat'),
+}))
+vi.mock('../window/to-come.ts', async (original) => ({
+  ...(await original<typeof import('../window/to-come.ts')>()),
+  HAS_COMPOSER: true,
+  HAS_PALETTE: true,
 }))
 
 let fake: FakeBridge

@@ -1,26 +1,19 @@
 import { useState } from 'react'
 import { Sidebar } from '../sidebar/Sidebar.tsx'
+import { HAS_COMPOSER, HAS_PALETTE } from '../window/to-come.ts'
+import { OPEN_SIGNATURE_EVENT, useWindowEvent } from '../window/window-events.ts'
 import { useChat } from './chat/use-chat.ts'
 import { useAppCommands } from './commands/use-app-commands.ts'
 import { useNavigation } from './navigation/use-navigation.ts'
 import { queueDepth, sidebarCounts } from './status/sidebar-counts.ts'
 import { useSystemStatus } from './status/use-system-status.ts'
 import { LiveStatusBar } from './status-bar/LiveStatusBar.tsx'
-import {
-  ChatLauncher,
-  CommandPalette,
-  HAS_COMPOSER,
-  HAS_PALETTE,
-  UpdateNotice,
-  UpdateReadyToast,
-  WhatsNew,
-} from './to-come.tsx'
+import { ChatLauncher, CommandPalette, UpdateNotice, UpdateReadyToast, WhatsNew } from './to-come.tsx'
 import { useUpdateActions } from './updates/use-update-actions.ts'
 import { useNewMessage } from './use-new-message.ts'
 import { usePalette } from './use-palette.ts'
 import { useViewRequests } from './use-view-requests.ts'
 import { ViewArea } from './ViewArea.tsx'
-import { OPEN_SIGNATURE_EVENT, useWindowEvent } from './window-events.ts'
 import './MainWindow.css'
 
 /** Sidebar, status strip and one view. Here all that these want of each other comes together. */

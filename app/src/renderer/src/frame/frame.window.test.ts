@@ -1,7 +1,7 @@
 import { TestApp } from '@tolvane/testkit/test-app.ts'
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { ALL_VIEW_IDS } from './view-ids.ts'
+import { ALL_VIEW_IDS } from '../window/view-ids.ts'
 
 const app = new TestApp()
 let page: Page

@@ -1,29 +1,14 @@
 import type { AgentConfig } from '#shared/views/agents.ts'
 import type { AppInfo } from '#shared/views/status.ts'
 import type { UpdateState } from '#shared/views/updates.ts'
-import type { ChatFocusRequest } from './chat/chat-focus-request.ts'
+import type { ChatFocusRequest } from '../window/chat-focus-request.ts'
+import type { Navigate } from '../window/view-ids.ts'
 import type { Known } from './status/read-system.ts'
-import type { Navigate } from './view-ids.ts'
 
 /**
  * What the frame hosts and nobody has built yet. Each draws nothing. Whoever builds one takes over its props, deletes it
  * here and has the frame import theirs.
  */
-
-/** While it is false, nothing offers to write a message. */
-export const HAS_COMPOSER: boolean = false
-
-/** While it is false, neither button nor key opens the palette. */
-export const HAS_PALETTE: boolean = false
-
-/** While it is false, a window opens on the mail, and Setup ends there. */
-export const HAS_TRIAGE: boolean = false
-
-/** While it is false, Setup stands in for Connections. */
-export const HAS_CONNECTIONS: boolean = false
-
-/** While it is false, nothing offers to learn from the mail that the user has sent. */
-export const HAS_LEARNER: boolean = false
 
 export interface CommandPaletteProps
   extends Pick<Known, 'status' | 'counts' | 'taskCounts' | 'draftCounts' | 'hasBriefToday'> {

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { ipcErrorMessage } from '../ipc-error-message.ts'
+import { HAS_COMPOSER } from '../window/to-come.ts'
 import { singleFlight } from './commands/single-flight.ts'
-import { HAS_COMPOSER } from './to-come.tsx'
 
 const NEW_MESSAGE_COOLDOWN_MS = 500
 

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { HAS_PALETTE } from './to-come.tsx'
+import { HAS_PALETTE } from '../window/to-come.ts'
 
 export interface Palette {
   readonly isOpen: boolean

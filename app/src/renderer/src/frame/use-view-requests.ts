@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { MailSearchRequest } from '../views/mail/Inbox.tsx'
-import type { Navigate, ViewId } from './view-ids.ts'
+import type { Navigate, ViewId } from '../window/view-ids.ts'
 
 export interface ViewRequests {
   readonly mailSearch: MailSearchRequest | undefined

@@ -2,7 +2,7 @@ import { color } from '@tolvane/ui/color.ts'
 import type { MailProvider } from '#shared/views/connection.ts'
 import { Dot } from '../components/Dot.tsx'
 import { SidebarIcon } from '../components/icons/SidebarIcon.tsx'
-import type { Navigate, ViewId } from '../frame/view-ids.ts'
+import type { Navigate, ViewId } from '../window/view-ids.ts'
 import './SidebarFooter.css'
 
 export interface SidebarFooterProps {

@@ -1,6 +1,6 @@
 import logo from '@tolvane/ui/logo.svg'
 import { SidebarIcon } from '../components/icons/SidebarIcon.tsx'
-import { commandShortcutLabel, shortcutAria, shortcutLabel } from '../frame/shortcuts.ts'
+import { commandShortcutLabel, shortcutAria, shortcutLabel } from '../window/shortcuts.ts'
 import './SidebarHeader.css'
 
 export interface SidebarHeaderProps {

@@ -1,5 +1,5 @@
 import type { SidebarItem, SidebarSection } from '#shared/views/sidebar.ts'
-import { ALL_VIEW_IDS, type ViewId } from '../frame/view-ids.ts'
+import { ALL_VIEW_IDS, type ViewId } from '../window/view-ids.ts'
 
 /** By destination: "triage", "triage:needs_reply", "mail:branch:Lyon". */
 export type SidebarCounts = Readonly<Record<string, number>>

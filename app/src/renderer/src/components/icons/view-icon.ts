@@ -1,4 +1,4 @@
-import { ALL_VIEW_IDS } from '../../frame/view-ids.ts'
+import { ALL_VIEW_IDS } from '../../window/view-ids.ts'
 import type { SidebarIconName } from './SidebarIcon.tsx'
 
 /** The views whose row has an icon, each with the icon of its own name. */

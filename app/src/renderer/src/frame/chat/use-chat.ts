@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { TaskReturn } from '../../views/tasks/Tasks.tsx'
-import type { ChatFocusRequest } from './chat-focus-request.ts'
+import type { ChatFocusRequest } from '../../window/chat-focus-request.ts'
 
 /** The views from which the user can ask about a task. */
 export type TaskView = 'tasks' | 'cal'

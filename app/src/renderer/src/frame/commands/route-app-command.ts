@@ -1,6 +1,5 @@
 import type { AppCommand } from '#shared/bridge.ts'
-
-export type ReplyMode = 'reply' | 'reply_all' | 'forward'
+import type { ReplyMode } from '../../window/commands/active-thread.ts'
 
 const REPLY_MODES = { reply: 'reply', 'reply-all': 'reply_all', forward: 'forward' } as const
 

@@ -1,9 +1,9 @@
 import { useEffect, useEffectEvent } from 'react'
 import type { AppCommand } from '#shared/bridge.ts'
+import { activeThread } from '../../window/commands/active-thread.ts'
+import { isBlockingModal, isEditable } from '../../window/commands/focus-facts.ts'
+import { isPreparingUpdate } from '../../window/updates/update-restart.ts'
 import { composePopoutId } from '../compose-popout.ts'
-import { isPreparingUpdate } from '../updates/update-restart.ts'
-import { activeThread } from './active-thread.ts'
-import { isBlockingModal, isEditable } from './focus-facts.ts'
 import { type AppCommandContext, routeAppCommand } from './route-app-command.ts'
 
 export interface AppCommandHandlers {

@@ -1,5 +1,5 @@
 import { TRIAGE_TABS, type TriageTab } from '../../views/triage/triage-tabs.ts'
-import { ALL_VIEW_IDS, type ViewId } from '../view-ids.ts'
+import { ALL_VIEW_IDS, type ViewId } from '../../window/view-ids.ts'
 
 /** What the main window shows. The view stands in its address, the rest in its history. */
 export interface Place {

@@ -1,6 +1,6 @@
 import { act, renderHook } from '@testing-library/react'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { ALL_VIEW_IDS } from '../view-ids.ts'
+import { ALL_VIEW_IDS } from '../../window/view-ids.ts'
 import { navigationViewFromHash } from './navigation.ts'
 import { useNavigation } from './use-navigation.ts'
 

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useLayoutEffect, useState } from 'react'
-import { HAS_TRIAGE } from '../to-come.tsx'
-import type { Navigate, ViewId } from '../view-ids.ts'
+import { HAS_TRIAGE } from '../../window/to-come.ts'
+import type { Navigate, ViewId } from '../../window/view-ids.ts'
 import { type NavigationState, type Place, placeAfter, shouldPushNavigation, viewFromHash } from './navigation.ts'
 
 const START: Place = {

@@ -2,7 +2,7 @@ import { fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AgentActivity, AgentConfig } from '#shared/views/agents.ts'
 import type { ConnectionStatus, SyncState } from '#shared/views/connection.ts'
-import { CONNECTED } from '../testing/quiet-system.ts'
+import { CONNECTED } from '../../testing/quiet-system.ts'
 import { StatusBar, type StatusBarProps } from './StatusBar.tsx'
 
 const NOW = Date.parse('2026-03-29T10:00:00.000Z')

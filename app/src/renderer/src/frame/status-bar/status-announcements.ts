@@ -2,7 +2,7 @@ import { syncHealth } from '#shared/text/sync-health.ts'
 import type { AgentActivity } from '#shared/views/agents.ts'
 import type { ConnectionStatus } from '#shared/views/connection.ts'
 import type { UpdateState } from '#shared/views/updates.ts'
-import { agentProgress } from '../agent-runs/agent-run-text.ts'
+import { agentProgress } from '../../window/agent-runs/agent-run-text.ts'
 import { syncLabel } from './sync-label.ts'
 
 /** What is read out when it changes; '' says nothing. */

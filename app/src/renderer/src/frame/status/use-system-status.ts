@@ -2,7 +2,7 @@ import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { UpdateState } from '#shared/views/updates.ts'
 import { usePolling } from '../../hooks/use-polling.ts'
 import { ipcErrorMessage } from '../../ipc-error-message.ts'
-import { useWindowEvent } from '../window-events.ts'
+import { useWindowEvent } from '../../window/window-events.ts'
 import { countOpenFailures, type Known, readSystem } from './read-system.ts'
 import { spaced } from './spaced.ts'
 

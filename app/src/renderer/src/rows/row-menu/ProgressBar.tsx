@@ -1,6 +1,6 @@
 import type { AgentActivity } from '#shared/views/agents.ts'
-import { liveSuffix } from '../../frame/agent-runs/agent-run-text.ts'
-import { useTicker } from '../../frame/agent-runs/use-ticker.ts'
+import { liveSuffix } from '../../window/agent-runs/agent-run-text.ts'
+import { useTicker } from '../../window/agent-runs/use-ticker.ts'
 import { BulkBar } from '../BulkBar.tsx'
 import './ProgressBar.css'
 

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { DEFAULT_VIEW_PREFS } from '#shared/default-view-prefs.ts'
 import type { RouteList, ViewPrefs } from '#shared/views/preferences.ts'
-import { useViewPrefs } from '../../frame/use-view-prefs.ts'
-import type { ViewId } from '../../frame/view-ids.ts'
+import { useViewPrefs } from '../../window/use-view-prefs.ts'
+import type { ViewId } from '../../window/view-ids.ts'
 import { routeTabForFocus } from './route-queues.ts'
 
 export interface Routes {

@@ -1,5 +1,5 @@
 import type { StoreStatus } from '#shared/views/status.ts'
-import type { Navigate } from '../../frame/view-ids.ts'
+import type { Navigate } from '../../window/view-ids.ts'
 import { EmptyView } from '../EmptyView.tsx'
 
 export interface AgentsProps {

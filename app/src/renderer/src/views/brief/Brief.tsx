@@ -1,6 +1,6 @@
 import type { AgentConfig } from '#shared/views/agents.ts'
 import type { StoreStatus } from '#shared/views/status.ts'
-import type { Navigate } from '../../frame/view-ids.ts'
+import type { Navigate } from '../../window/view-ids.ts'
 import { EmptyView } from '../EmptyView.tsx'
 
 export interface BriefProps {

@@ -1,5 +1,5 @@
 import type { AgentConfig } from '#shared/views/agents.ts'
-import type { Navigate } from '../../frame/view-ids.ts'
+import type { Navigate } from '../../window/view-ids.ts'
 import { EmptyView } from '../EmptyView.tsx'
 import type { TasksProps } from '../tasks/Tasks.tsx'
 

@@ -1,7 +1,7 @@
 import type { ConnectionStatus } from '#shared/views/connection.ts'
 import type { AppInfo, StoreStatus } from '#shared/views/status.ts'
 import type { UpdateState } from '#shared/views/updates.ts'
-import type { Navigate } from '../../frame/view-ids.ts'
+import type { Navigate } from '../../window/view-ids.ts'
 import { Setup } from '../setup/Setup.tsx'
 
 export interface ConnectionsProps {

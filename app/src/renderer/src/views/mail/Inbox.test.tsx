@@ -2,8 +2,8 @@ import { cleanup, fireEvent, screen, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { DEFAULT_VIEW_PREFS } from '#shared/default-view-prefs.ts'
 import type { ComposeDraftView } from '#shared/views/compose.ts'
-import { CONNECTED } from '../../frame/testing/quiet-system.ts'
-import { rememberedUpdateInbox, restoreUpdateInbox } from '../../frame/updates/update-resume.ts'
+import { CONNECTED } from '../../testing/quiet-system.ts'
+import { rememberedUpdateInbox, restoreUpdateInbox } from '../../window/updates/update-resume.ts'
 import { mailAbout, mailbox, open, pass, press, reader, show, subjects } from './testing/shown-inbox.tsx'
 
 test('the inbox shows, and each edit of the search once', async () => {

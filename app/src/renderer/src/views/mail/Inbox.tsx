@@ -1,5 +1,5 @@
 import type { ConnectionStatus } from '#shared/views/connection.ts'
-import type { Navigate } from '../../frame/view-ids.ts'
+import type { Navigate } from '../../window/view-ids.ts'
 import { NoMailbox } from './NoMailbox.tsx'
 import { Workspace } from './Workspace.tsx'
 

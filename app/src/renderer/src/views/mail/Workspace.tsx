@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react'
-import { useViewPrefs } from '../../frame/use-view-prefs.ts'
+import { useViewPrefs } from '../../window/use-view-prefs.ts'
 import type { InboxProps } from './Inbox.tsx'
 import { ChangeNotes } from './pane/ChangeNotes.tsx'
 import { ListPane } from './pane/ListPane.tsx'

@@ -6,8 +6,8 @@ import type { BackfillState } from '#shared/views/memory.ts'
 import { Setup } from './Setup.tsx'
 import { answersOf, codexRoutes, type Installation, newInstallation, PERSONAL } from './testing/new-user.ts'
 
-vi.mock('../../frame/to-come.tsx', async (original) => ({
-  ...(await original<typeof import('../../frame/to-come.tsx')>()),
+vi.mock('../../window/to-come.ts', async (original) => ({
+  ...(await original<typeof import('../../window/to-come.ts')>()),
   HAS_TRIAGE: true,
   HAS_CONNECTIONS: true,
   HAS_LEARNER: true,

@@ -1,7 +1,7 @@
 import type { ConnectionStatus } from '#shared/views/connection.ts'
 import type { StoreStatus } from '#shared/views/status.ts'
 import { ViewHeader } from '../../components/ViewHeader.tsx'
-import type { Navigate } from '../../frame/view-ids.ts'
+import type { Navigate } from '../../window/view-ids.ts'
 import { Introduction } from './Introduction.tsx'
 import { SetupComplete } from './SetupComplete.tsx'
 import { SetupProblem } from './SetupProblem.tsx'

@@ -1,6 +1,6 @@
 import { Button } from '../../components/Button.tsx'
-import { HAS_TRIAGE } from '../../frame/to-come.tsx'
-import type { Navigate } from '../../frame/view-ids.ts'
+import { HAS_TRIAGE } from '../../window/to-come.ts'
+import type { Navigate } from '../../window/view-ids.ts'
 import './SetupComplete.css'
 
 export function SetupComplete({ onNavigate }: { readonly onNavigate: Navigate<'triage' | 'mail'> }) {

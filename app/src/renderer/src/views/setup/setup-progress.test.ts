@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ConnectionStatus } from '#shared/views/connection.ts'
 import type { BackfillState } from '#shared/views/memory.ts'
 import type { ProviderRoute } from '#shared/views/model-routes.ts'
-import { CONNECTED } from '../../frame/testing/quiet-system.ts'
+import { CONNECTED } from '../../testing/quiet-system.ts'
 import { type SetupFacts, type SetupProgress, setupProgress } from './setup-progress.ts'
 import { codexRoutes, NOT_CONNECTED, PERSONAL } from './testing/new-user.ts'
 

@@ -1,5 +1,5 @@
 import type { StoreStatus } from '#shared/views/status.ts'
-import type { ChatFocusRequest } from '../../frame/chat/chat-focus-request.ts'
+import type { ChatFocusRequest } from '../../window/chat-focus-request.ts'
 import { EmptyView } from '../EmptyView.tsx'
 
 export interface TasksProps {

@@ -1,6 +1,6 @@
 import { fireEvent, screen, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
-import { CONNECTED } from '../../../frame/testing/quiet-system.ts'
+import { CONNECTED } from '../../../testing/quiet-system.ts'
 import { carryThreads } from '../list/thread-drag.ts'
 import {
   LOCATIONS,

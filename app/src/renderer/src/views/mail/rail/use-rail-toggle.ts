@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react'
-import type { ViewPrefsAccess } from '../../../frame/use-view-prefs.ts'
+import type { ViewPrefsAccess } from '../../../window/use-view-prefs.ts'
 
 export interface RailToggle {
   readonly isHidden: boolean

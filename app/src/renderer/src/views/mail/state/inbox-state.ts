@@ -5,7 +5,7 @@ import type {
   MailLocationView,
   MailSortView,
 } from '#shared/views/mailbox.ts'
-import type { InboxResume } from '../../../frame/updates/update-resume.ts'
+import type { InboxResume } from '../../../window/updates/update-resume.ts'
 import type { InboxFilters } from '../header/filters.ts'
 import { ALL_MAIL, DRAFTS } from '../rail/locations.ts'
 

@@ -1,6 +1,6 @@
 import { useReducer, useState } from 'react'
-import { readUpdateInbox } from '../../../frame/updates/update-resume.ts'
-import type { ViewPrefsAccess } from '../../../frame/use-view-prefs.ts'
+import { readUpdateInbox } from '../../../window/updates/update-resume.ts'
+import type { ViewPrefsAccess } from '../../../window/use-view-prefs.ts'
 import { type MailboxChanges, useMailboxChanges } from '../changes/use-mailbox-changes.ts'
 import type { InboxFilters } from '../header/filters.ts'
 import type { InboxProps } from '../Inbox.tsx'

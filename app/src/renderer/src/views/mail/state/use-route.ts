@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
-import type { ViewPrefsAccess } from '../../../frame/use-view-prefs.ts'
+import type { ViewPrefsAccess } from '../../../window/use-view-prefs.ts'
 import type { InboxProps } from '../Inbox.tsx'
 import { filtered, type Update } from './list-transitions.ts'
 

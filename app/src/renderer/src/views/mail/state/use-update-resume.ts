@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { consumeUpdateInbox, rememberUpdateInbox } from '../../../frame/updates/update-resume.ts'
+import { consumeUpdateInbox, rememberUpdateInbox } from '../../../window/updates/update-resume.ts'
 import { type InboxState, listQuery } from './inbox-state.ts'
 
 /** An update that restarts the application brings the user back to this place, once. */

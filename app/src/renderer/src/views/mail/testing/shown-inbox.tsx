@@ -4,7 +4,7 @@ import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
 import { afterEach, beforeEach, vi } from 'vitest'
 import { DEFAULT_VIEW_PREFS } from '#shared/default-view-prefs.ts'
 import type { ConversationView, MailboxQueryView, MailLocationView } from '#shared/views/mailbox.ts'
-import { CONNECTED } from '../../../frame/testing/quiet-system.ts'
+import { CONNECTED } from '../../../testing/quiet-system.ts'
 import { Inbox, type InboxProps } from '../Inbox.tsx'
 
 export const location = (id: string, systemRole: string | null = null): MailLocationView => ({

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { BackfillState } from '#shared/views/memory.ts'
 import { Button } from '../../../components/Button.tsx'
-import { HAS_LEARNER } from '../../../frame/to-come.tsx'
+import { HAS_LEARNER } from '../../../window/to-come.ts'
 import { backfillDetail } from '../history-detail.ts'
 import { Step } from '../Step.tsx'
 import type { SetupProgress } from '../setup-progress.ts'

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { ProviderRoute } from '#shared/views/model-routes.ts'
 import { Button } from '../../../components/Button.tsx'
-import { HAS_CONNECTIONS } from '../../../frame/to-come.tsx'
+import { HAS_CONNECTIONS } from '../../../window/to-come.ts'
 import { Step } from '../Step.tsx'
 import type { SetupProgress } from '../setup-progress.ts'
 

@@ -4,7 +4,7 @@ import type { ConnectionStatus } from '#shared/views/connection.ts'
 import type { BackfillState } from '#shared/views/memory.ts'
 import type { ProviderRoute } from '#shared/views/model-routes.ts'
 import type { Profile } from '#shared/views/preferences.ts'
-import { CONNECTED } from '../../../frame/testing/quiet-system.ts'
+import { CONNECTED } from '../../../testing/quiet-system.ts'
 import { DEFAULT_PROFILE } from '../profile-done.ts'
 
 export const AVAILABILITY: AutonomyAvailability = {

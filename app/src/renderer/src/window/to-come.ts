@@ -1,0 +1,16 @@
+/** Whoever builds one of these turns it on and deletes it here. */
+
+/** While it is false, nothing offers to write a message. */
+export const HAS_COMPOSER: boolean = false
+
+/** While it is false, neither button nor key opens the palette. */
+export const HAS_PALETTE: boolean = false
+
+/** While it is false, a window opens on the mail, and Setup ends there. */
+export const HAS_TRIAGE: boolean = false
+
+/** While it is false, Setup stands in for Connections. */
+export const HAS_CONNECTIONS: boolean = false
+
+/** While it is false, nothing offers to learn from the mail that the user has sent. */
+export const HAS_LEARNER: boolean = false

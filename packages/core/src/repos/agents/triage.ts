@@ -1,0 +1,295 @@
+import { randomUUID } from 'node:crypto'
+import { addDays, BEGINS_WITH_DAY_SQL, localDay, mondayOf } from '../../days.ts'
+import type { Db } from '../../db/store.ts'
+import { fromNewestMessage } from '../mail/newest-message.ts'
+import {
+  type ClassificationRow,
+  type NewClassification,
+  statusFor,
+  type ThreadStatus,
+  type TriageCategory,
+} from './classification.ts'
+
+export type Verdict = 'good' | 'wrong'
+
+export interface QueueRow {
+  readonly threadId: string
+  readonly subject: string | null
+  /** Of the newest message. */
+  readonly fromName: string | null
+  readonly fromAddress: string | null
+  readonly messageCount: number
+  readonly lastMessageAt: string | null
+  readonly urgencyScore: number
+  readonly category: TriageCategory
+  readonly confidence: number
+  readonly reasoning: string | null
+  readonly held: number
+  readonly safety: number
+  readonly deadlineAt: string | null
+  readonly classificationId: string
+  readonly actionId: string | null
+  readonly verdict: Verdict | null
+}
+
+/** A held thread counts as held only, so `all` is the sum of the others. */
+export interface TriageCounts extends Readonly<Record<TriageCategory, number>> {
+  readonly held: number
+  readonly all: number
+}
+
+interface ThreadMarks {
+  readonly status: ThreadStatus
+  readonly snoozed_until: string | null
+  readonly hidden_at: string | null
+  readonly marked_unread_at: string | null
+}
+
+/** The current classifications of the threads that are in front of the user on the day `@today`. */
+const IN_TRIAGE = `
+    FROM classification JOIN thread ON thread.id = classification.thread_id
+   WHERE classification.superseded_by IS NULL
+     AND thread.hidden_at IS NULL AND thread.status <> 'completed'
+     AND (thread.snoozed_until IS NULL OR thread.snoozed_until <= @today)`
+
+/** Needs nothing of the user, unless the agent was not sure. */
+const HANDLED = `category IN ('fyi', 'untracked')`
+
+/** Held threads, then work by its deadline, then work without one, then what is handled. */
+const BY_ATTENTION = `attention, due NULLS LAST, urgency DESC, latest DESC, classificationId`
+
+/** What the agents think of each thread, what the user makes of it, and what the user thinks of the agents. */
+export class TriageRepo {
+  readonly #db: Db
+
+  constructor(db: Db) {
+    this.#db = db
+  }
+
+  /** Takes the place of the thread's current classification. A held one leaves the thread where it is. */
+  classify(input: NewClassification): { id: string; supersededId: string | null } {
+    const insert = this.#db.prepare(`
+      INSERT INTO classification (id, thread_id, agent, urgency_score, category, confidence, reasoning, held, deadline_at,
+                                  action_id, created_at, safety)
+      VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)
+    `)
+    const supersede = this.#db.prepare('UPDATE classification SET superseded_by = ? WHERE id = ?')
+    const id = randomUUID()
+    return this.#db.transaction(() => {
+      const supersededId = this.current(input.threadId)?.id ?? null
+      insert.run(
+        id,
+        input.threadId,
+        input.agent ?? 'reviewer',
+        Math.round(input.urgencyScore),
+        input.category,
+        input.confidence,
+        input.reasoning ?? null,
+        input.held ? 1 : 0,
+        input.deadlineAt ?? null,
+        input.actionId ?? null,
+        new Date().toISOString(),
+        input.safety ? 1 : 0,
+      )
+      if (supersededId) supersede.run(id, supersededId)
+      if (!input.held) this.#file(input.threadId, input.category)
+      return { id, supersededId }
+    })()
+  }
+
+  /** The journal entry can only be written after the classification that it names. */
+  setActionId(classificationId: string, actionId: string): void {
+    this.#db.prepare('UPDATE classification SET action_id = ? WHERE id = ?').run(actionId, classificationId)
+  }
+
+  /**
+   * Undoes a classification: the one before it is current again. If it was no longer current itself, a later judgement
+   * or new mail has settled where the thread belongs, and that stays.
+   */
+  unclassify(classificationId: string): void {
+    const remove = this.#db.prepare('DELETE FROM classification WHERE id = ?')
+    const closeGap = this.#db.prepare(`
+      UPDATE classification SET superseded_by = CASE WHEN @successor = @removed THEN id ELSE @successor END
+       WHERE superseded_by = @removed AND id <> @removed
+    `)
+    this.#db.transaction(() => {
+      const removed = this.byId(classificationId)
+      if (!removed) return
+      if (removed.superseded_by !== null) {
+        closeGap.run({ removed: removed.id, successor: removed.superseded_by })
+        remove.run(removed.id)
+      } else {
+        remove.run(removed.id) // the foreign key clears the link of the one before it
+        this.#file(removed.thread_id, this.current(removed.thread_id)?.category ?? null)
+      }
+    })()
+  }
+
+  /** Returns null when there was nothing to complete. */
+  complete(threadId: string): { previousStatus: ThreadStatus } | null {
+    const thread = this.#marks(threadId)
+    if (!thread || thread.status === 'completed') return null
+    this.#db.prepare(`UPDATE thread SET status = 'completed' WHERE id = ?`).run(threadId)
+    return { previousStatus: thread.status }
+  }
+
+  reopen(threadId: string, status: ThreadStatus): void {
+    this.#db.prepare('UPDATE thread SET status = ? WHERE id = ?').run(status, threadId)
+  }
+
+  /** The thread comes back on the day. */
+  snooze(threadId: string, day: string): { previousSnoozedUntil: string | null } | null {
+    const thread = this.#marks(threadId)
+    if (!thread) return null
+    this.setSnooze(threadId, day)
+    return { previousSnoozedUntil: thread.snoozed_until }
+  }
+
+  setSnooze(threadId: string, day: string | null): void {
+    this.#db.prepare('UPDATE thread SET snoozed_until = ? WHERE id = ?').run(day, threadId)
+  }
+
+  /** Null shows the thread again. Returns null when it is hidden, or shown, already, or when there is no such thread. */
+  hide(threadId: string, at: string | null): { previousHiddenAt: string | null } | null {
+    const thread = this.#marks(threadId)
+    if (!thread || (thread.hidden_at === null) === (at === null)) return null
+    this.setHidden(threadId, at)
+    return { previousHiddenAt: thread.hidden_at }
+  }
+
+  setHidden(threadId: string, at: string | null): void {
+    this.#db.prepare('UPDATE thread SET hidden_at = ? WHERE id = ?').run(at, threadId)
+  }
+
+  hiddenCount(): number {
+    return this.#db.prepare<[], number>('SELECT count(*) FROM thread WHERE hidden_at IS NOT NULL').pluck().get() ?? 0
+  }
+
+  /** Returns how many threads came back. */
+  restoreAllHidden(): number {
+    return this.#db.prepare('UPDATE thread SET hidden_at = NULL WHERE hidden_at IS NOT NULL').run().changes
+  }
+
+  /** Marks the thread here only, not in the mailbox. Null takes the mark away. Returns null as `hide` does. */
+  markUnread(threadId: string, at: string | null): { previousMarkedUnreadAt: string | null } | null {
+    const thread = this.#marks(threadId)
+    if (!thread || (thread.marked_unread_at === null) === (at === null)) return null
+    this.setMarkedUnread(threadId, at)
+    return { previousMarkedUnreadAt: thread.marked_unread_at }
+  }
+
+  setMarkedUnread(threadId: string, at: string | null): void {
+    this.#db.prepare('UPDATE thread SET marked_unread_at = ? WHERE id = ?').run(at, threadId)
+  }
+
+  byId(classificationId: string): ClassificationRow | null {
+    const byId = this.#db.prepare<[string], ClassificationRow>('SELECT * FROM classification WHERE id = ?')
+    return byId.get(classificationId) ?? null
+  }
+
+  current(threadId: string): ClassificationRow | null {
+    const current = this.#db.prepare<[string], ClassificationRow>(`
+      SELECT * FROM classification
+       WHERE thread_id = ? AND superseded_by IS NULL
+       ORDER BY created_at DESC, rowid DESC
+       LIMIT 1
+    `)
+    return current.get(threadId) ?? null
+  }
+
+  /** What needs the user most comes first. With a category, without the threads that are only guessed to be in it. */
+  queue(filter: { category?: TriageCategory; today?: string; limit?: number } = {}): QueueRow[] {
+    const { category, today = localDay(new Date()), limit = 100 } = filter
+    // The order is found among narrow rows. Only those that are shown get their texts and senders.
+    const queue = this.#db.prepare<unknown[], QueueRow>(`
+      WITH shown AS (
+        SELECT classification.id AS classificationId,
+               CASE WHEN held THEN 0 WHEN ${HANDLED} THEN 2 ELSE 1 END AS attention,
+               CASE WHEN NOT held AND NOT ${HANDLED} AND deadline_at ${BEGINS_WITH_DAY_SQL}
+                    THEN julianday(deadline_at) END AS due,
+               classification.urgency_score AS urgency,
+               thread.last_message_at AS latest
+        ${IN_TRIAGE} ${category ? 'AND category = @category AND held = 0' : ''}
+         ORDER BY ${BY_ATTENTION}
+         LIMIT @limit
+      )
+      SELECT thread.id AS threadId, thread.subject,
+             ${fromNewestMessage('from_name', 'thread.id')} AS fromName,
+             ${fromNewestMessage('from_address', 'thread.id')} AS fromAddress,
+             thread.message_count AS messageCount, thread.last_message_at AS lastMessageAt,
+             classification.urgency_score AS urgencyScore, classification.category, classification.confidence,
+             classification.reasoning, classification.held, classification.safety,
+             classification.deadline_at AS deadlineAt, classificationId, classification.action_id AS actionId,
+             (SELECT verdict FROM feedback WHERE feedback.action_id = classification.action_id) AS verdict
+        FROM shown
+        JOIN classification ON classification.id = classificationId
+        JOIN thread ON thread.id = classification.thread_id
+       ORDER BY ${BY_ATTENTION}
+    `)
+    return queue.all({ category, today, limit })
+  }
+
+  counts(today = localDay(new Date())): TriageCounts {
+    const counts = this.#db.prepare<unknown[], TriageCounts>(`
+      SELECT count(*) FILTER (WHERE category = 'needs_decision' AND NOT held) AS needs_decision,
+             count(*) FILTER (WHERE category = 'needs_reply' AND NOT held) AS needs_reply,
+             count(*) FILTER (WHERE category = 'waiting' AND NOT held) AS waiting,
+             count(*) FILTER (WHERE category = 'fyi' AND NOT held) AS fyi,
+             count(*) FILTER (WHERE category = 'untracked' AND NOT held) AS untracked,
+             count(*) FILTER (WHERE held) AS held,
+             count(*) AS "all"
+      ${IN_TRIAGE}
+    `)
+    return counts.get({ today }) as TriageCounts // an aggregate always has its one row
+  }
+
+  /** Takes the place of an earlier verdict on the action. */
+  recordFeedback(actionId: string, verdict: Verdict, note?: string): string {
+    const insert = this.#db.prepare(
+      'INSERT INTO feedback (id, action_id, verdict, note, created_at) VALUES (?, ?, ?, ?, ?)',
+    )
+    const id = randomUUID()
+    this.#db.transaction(() => {
+      this.#db.prepare('DELETE FROM feedback WHERE action_id = ?').run(actionId)
+      insert.run(id, actionId, verdict, note ?? null, new Date().toISOString())
+    })()
+    return id
+  }
+
+  feedbackFor(actionId: string): { verdict: Verdict; note: string | null } | null {
+    const feedback = this.#db.prepare<[string], { verdict: Verdict; note: string | null }>(
+      'SELECT verdict, note FROM feedback WHERE action_id = ?',
+    )
+    return feedback.get(actionId) ?? null
+  }
+
+  /** The share of the agent's judged actions that the user found good. Null while none was judged. */
+  agreement(agent: string, days = 30): { rate: number | null; judged: number } {
+    const agreement = this.#db.prepare<[string, string], { rate: number | null; judged: number }>(`
+      SELECT avg(feedback.verdict = 'good') AS rate, count(*) AS judged
+        FROM feedback JOIN action ON action.id = feedback.action_id
+       WHERE action.agent = ? AND feedback.created_at >= ?
+    `)
+    const since = new Date(Date.now() - days * 86_400_000).toISOString()
+    return agreement.get(agent, since) as { rate: number | null; judged: number } // an aggregate always has its one row
+  }
+
+  #marks(threadId: string): ThreadMarks | null {
+    const marks = this.#db.prepare<[string], ThreadMarks>(
+      'SELECT status, snoozed_until, hidden_at, marked_unread_at FROM thread WHERE id = ?',
+    )
+    return marks.get(threadId) ?? null
+  }
+
+  /** Null: nobody has judged the thread, and it waits for the Reviewer. */
+  #file(threadId: string, category: TriageCategory | null): void {
+    this.#db
+      .prepare('UPDATE thread SET tracked = ?, status = ? WHERE id = ?')
+      .run(category ? 1 : 0, category ? statusFor[category] : 'active', threadId)
+  }
+}
+
+/** The next day, or the next Monday after today. */
+export function snoozeDay(preset: 'tomorrow' | 'next-week', today: string): string {
+  return preset === 'tomorrow' ? addDays(today, 1) : addDays(mondayOf(today), 7)
+}

@@ -1,0 +1,157 @@
+import { randomUUID } from 'node:crypto'
+import type { Db } from '../../db/store.ts'
+import type { FolderInfo, MailProvider } from '../../mail-source.ts'
+
+export interface AccountRow {
+  readonly id: string
+  readonly provider: MailProvider
+  /** As signed in: addresses are compared letter by letter. */
+  readonly email: string
+  readonly display_name: string | null
+  readonly home_account_id: string | null
+  readonly kind: 'primary' | 'shared'
+  readonly connected_at: string
+  readonly disabled_at: string | null
+  readonly sync_cursor: string | null
+}
+
+export interface FolderRow {
+  readonly id: string
+  readonly account_id: string
+  readonly display_name: string
+  readonly well_known: string | null
+  readonly watched: number
+  readonly delta_link: string | null
+  readonly synced_at: string | null
+}
+
+/** What a sign-in tells about the mailbox. */
+export interface SignIn {
+  readonly email: string
+  readonly displayName?: string
+  readonly homeAccountId?: string
+  readonly provider?: MailProvider
+  readonly kind?: 'primary' | 'shared'
+}
+
+/**
+ * The connected mailbox, those connected before it, and how far each has been read. A retired mailbox keeps its row
+ * and its mail, so that signing in to it again goes on where it stopped.
+ */
+export class AccountRepo {
+  readonly #db: Db
+
+  constructor(db: Db) {
+    this.#db = db
+  }
+
+  /** Revives the account of this address, or makes one. What the sign-in doesn't tell stays as it was. */
+  connect(signIn: SignIn): AccountRow {
+    const connect = this.#db.prepare<unknown[], AccountRow>(`
+      INSERT INTO account (id, email, provider, display_name, home_account_id, kind, connected_at)
+      VALUES (@id, @email, coalesce(@provider, 'microsoft'), @displayName, @homeAccountId, @kind, @now)
+      ON CONFLICT (email) DO UPDATE
+         SET provider = coalesce(@provider, provider),
+             display_name = coalesce(@displayName, display_name),
+             home_account_id = coalesce(@homeAccountId, home_account_id),
+             disabled_at = NULL
+      RETURNING *
+    `)
+    const account = connect.get({
+      id: randomUUID(),
+      email: signIn.email,
+      provider: signIn.provider ?? null,
+      displayName: signIn.displayName ?? null,
+      homeAccountId: signIn.homeAccountId ?? null,
+      kind: signIn.kind ?? 'primary',
+      now: new Date().toISOString(),
+    })
+    return account as AccountRow // an upsert always returns its row
+  }
+
+  byId(accountId: string): AccountRow | null {
+    return this.#db.prepare<[string], AccountRow>('SELECT * FROM account WHERE id = ?').get(accountId) ?? null
+  }
+
+  byEmail(email: string): AccountRow | null {
+    return this.#db.prepare<[string], AccountRow>('SELECT * FROM account WHERE email = ?').get(email) ?? null
+  }
+
+  /** The mailbox that everything works on, or null before the first sign-in. */
+  primary(): AccountRow | null {
+    const primary = this.#db.prepare<[], AccountRow>(`
+      SELECT * FROM account
+       WHERE disabled_at IS NULL
+       ORDER BY kind = 'primary' DESC, connected_at, rowid
+       LIMIT 1
+    `)
+    return primary.get() ?? null
+  }
+
+  disableAllExcept(accountId: string): void {
+    this.#db
+      .prepare('UPDATE account SET disabled_at = ? WHERE id <> ? AND disabled_at IS NULL')
+      .run(new Date().toISOString(), accountId)
+  }
+
+  /** The live accounts, the oldest connection first. */
+  all(): AccountRow[] {
+    return this.#db
+      .prepare<[], AccountRow>('SELECT * FROM account WHERE disabled_at IS NULL ORDER BY connected_at, rowid')
+      .all()
+  }
+
+  /**
+   * May be repeated at any time: what the user chose to watch and how far a folder was read stay as they are. Gmail gives
+   * its folders the same ids in every mailbox, so there they go over to the one that was found last.
+   */
+  upsertFolders(accountId: string, folders: readonly FolderInfo[]): void {
+    const upsert = this.#db.prepare(`
+      INSERT INTO folder (id, account_id, display_name, well_known, watched)
+      VALUES (?, ?, ?, ?, ?)
+      ON CONFLICT (id) DO UPDATE
+         SET display_name = excluded.display_name, well_known = coalesce(excluded.well_known, well_known),
+             watched = CASE account_id WHEN excluded.account_id THEN watched ELSE excluded.watched END,
+             account_id = excluded.account_id
+    `)
+    this.#db.transaction(() => {
+      for (const { id, displayName, wellKnown, watched } of folders) {
+        upsert.run(id, accountId, displayName, wellKnown ?? null, watched ? 1 : 0)
+      }
+    })()
+  }
+
+  watchedFolders(accountId: string): FolderRow[] {
+    return this.folders(accountId).filter((folder) => folder.watched === 1)
+  }
+
+  folders(accountId: string): FolderRow[] {
+    return this.#db
+      .prepare<[string], FolderRow>('SELECT * FROM folder WHERE account_id = ? ORDER BY display_name, id')
+      .all(accountId)
+  }
+
+  setWatched(folderId: string, watched: boolean): void {
+    this.#db.prepare('UPDATE folder SET watched = ? WHERE id = ?').run(watched ? 1 : 0, folderId)
+  }
+
+  /**
+   * How far a folder has been read. Call it last in the transaction that stores the mail it stands for: a cursor that
+   * outlived its mail would skip that mail for good.
+   */
+  saveDeltaLink(folderId: string, deltaLink: string): void {
+    this.#db
+      .prepare('UPDATE folder SET delta_link = ?, synced_at = ? WHERE id = ?')
+      .run(deltaLink, new Date().toISOString(), folderId)
+  }
+
+  /** As `saveDeltaLink`, for a mailbox that is read as a whole. */
+  saveSyncCursor(accountId: string, cursor: string): void {
+    this.#db.prepare('UPDATE account SET sync_cursor = ? WHERE id = ?').run(cursor, accountId)
+  }
+
+  /** The next pass reads the folder from its start. */
+  clearDeltaLink(folderId: string): void {
+    this.#db.prepare('UPDATE folder SET delta_link = NULL WHERE id = ?').run(folderId)
+  }
+}

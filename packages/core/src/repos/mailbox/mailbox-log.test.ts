@@ -1,0 +1,108 @@
+import { emptyMailbox } from '@tolvane/testkit/mail/received-mail.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Db } from '../../db/store.ts'
+import type { ProviderConversationSnapshot } from '../../mail-source.ts'
+import { MailboxLog, type OperationStatus } from './mailbox-log.ts'
+
+const ACCOUNT = 'account-1'
+const STATUSES: OperationStatus[] = [
+  'applying',
+  'reconciling',
+  'succeeded',
+  'partial',
+  'failed',
+  'uncertain',
+  'undoing',
+  'undone',
+]
+
+let db: Db
+let log: MailboxLog
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date('2026-03-02T08:00:00Z') })
+  db = emptyMailbox()
+  log = new MailboxLog(db)
+})
+
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+const snapshot = (remoteThreadId: string): ProviderConversationSnapshot => ({
+  threadId: 't',
+  remoteThreadId,
+  accountId: ACCOUNT,
+  localMarkedUnread: false,
+  messages: [],
+})
+
+const begin = () =>
+  log.beginOperation({
+    accountId: ACCOUNT,
+    kind: 'set-read',
+    target: { kind: 'set-read', read: true },
+    before: snapshot('before'),
+  })
+
+test('a change keeps what an undo needs, and the error of its last step only', () => {
+  const id = begin()
+  const begun = log.operation(id)
+  expect(begun).toEqual({
+    id,
+    groupId: null,
+    accountId: ACCOUNT,
+    kind: 'set-read',
+    status: 'applying',
+    target: { kind: 'set-read', read: true },
+    before: snapshot('before'),
+    after: null,
+    inverse: null,
+    error: null,
+    actionId: null,
+    createdAt: '2026-03-02T08:00:00.000Z',
+    updatedAt: '2026-03-02T08:00:00.000Z',
+  })
+
+  vi.advanceTimersByTime(1000)
+  log.updateOperation(id, 'partial', { after: snapshot('after'), inverse: snapshot('before'), error: 'One is gone.' })
+  log.updateOperation(id, 'undone')
+  expect(log.operation(id)).toEqual({
+    ...begun,
+    status: 'undone',
+    after: snapshot('after'),
+    inverse: snapshot('before'),
+    updatedAt: '2026-03-02T08:00:01.000Z',
+  })
+  expect(() => log.updateOperation(id, 'finished' as OperationStatus)).toThrow('CHECK')
+  expect(log.operation(id)?.status).toBe('undone')
+})
+
+test('what was cut off is found again, the oldest first, also when its row is damaged', () => {
+  const ids = STATUSES.map((status) => {
+    const id = begin()
+    log.updateOperation(id, status)
+    return id
+  })
+  db.prepare(`UPDATE mail_operation SET before_json = '{"threadId":' WHERE id = ?`).run(ids[0])
+  expect(log.unsettledOperations().map(({ id, status, before }) => [id, status, before === null])).toEqual([
+    [ids[0], 'applying', true],
+    [ids[1], 'reconciling', false],
+    [ids[5], 'uncertain', false],
+    [ids[6], 'undoing', false],
+  ])
+  expect(log.operation('unheard-of')).toBeNull()
+})
+
+test('each list of the provider remembers its own next page', () => {
+  const query = (search: string) => ({ locationId: '@all', search })
+  log.saveCursor(ACCOUNT, '@all', query(''), 'page-2')
+  log.saveCursor(ACCOUNT, '@all', query('offer'), 'page-7')
+  log.saveCursor(ACCOUNT, '@all', query('offer'))
+  expect(log.cursor(ACCOUNT, '@all', query(''))).toEqual({ providerCursor: 'page-2', exhausted: false })
+  expect(log.cursor(ACCOUNT, '@all', query('offer'))).toEqual({ providerCursor: null, exhausted: true })
+
+  log.resetCursor(ACCOUNT, '@all', query('offer'))
+  expect(log.cursor(ACCOUNT, '@all', query('offer'))).toBeNull()
+  expect(log.cursor(ACCOUNT, '@all', query(''))?.providerCursor).toBe('page-2')
+})

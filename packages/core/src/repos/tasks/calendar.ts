@@ -1,0 +1,153 @@
+import { DUE_DAY_SQL, localDay } from '../../days.ts'
+import type { Db } from '../../db/store.ts'
+import { latestSender } from '../mail/newest-message.ts'
+import {
+  type BareEntry,
+  type CalendarEntry,
+  type CalendarEntryKind,
+  classificationEntry,
+  compareEntries,
+  type DatedTask,
+  type DatedThread,
+  type SnoozedThread,
+  snoozeEntry,
+  taskEntry,
+  withParty,
+} from './calendar-entries.ts'
+import { TASK_SAFETY, TASK_SENDER } from './task-item.ts'
+
+export interface CalendarRequest {
+  readonly startDay: string
+  /** The first day after the range. */
+  readonly endDay: string
+  readonly includeCompleted: boolean
+  readonly now?: Date
+}
+
+export type CalendarKindCounts = Readonly<Record<CalendarEntryKind, number>>
+
+/** Each list is cut to a bounded length. The counts beside it are not. */
+export interface CalendarRange {
+  readonly startDay: string
+  readonly endDay: string
+  readonly entries: readonly CalendarEntry[]
+  readonly entriesTotal: number
+  readonly entriesByKind: CalendarKindCounts
+  /** What was due before today and before the range. */
+  readonly overdue: readonly CalendarEntry[]
+  readonly overdueTotal: number
+  readonly overdueByKind: CalendarKindCounts
+  readonly unscheduled: readonly CalendarEntry[]
+  readonly unscheduledTotal: number
+  readonly unscheduledByKind: CalendarKindCounts
+}
+
+export const CALENDAR_ENTRY_LIMIT = 1000
+const SIDE_LIST_LIMIT = 100
+
+/** Tasks, deadlines of mail and snoozed threads, laid out by day. All of them stay where they are kept. */
+export class CalendarRepo {
+  readonly #db: Db
+
+  constructor(db: Db) {
+    this.#db = db
+  }
+
+  range({ startDay, endDay, includeCompleted, now = new Date() }: CalendarRequest): CalendarRange {
+    const today = localDay(now)
+    const openTasks = this.#openTasks().map(taskEntry)
+    const completedTasks = includeCompleted ? this.#completedTasks(startDay, endDay).map(taskEntry) : []
+    const deadlines = withoutTasks(this.#deadlines().map(classificationEntry), openTasks)
+    const snoozes = this.#snoozedThreads(today).map(snoozeEntry)
+
+    const all = [...openTasks, ...completedTasks, ...deadlines, ...snoozes].sort(compareEntries)
+    const entries = all.filter(({ day }) => day !== null && day >= startDay && day < endDay)
+    const open = all.filter(({ completedAt }) => completedAt === null)
+    const overdue = open.filter(({ day, kind }) => day !== null && day < startDay && day < today && kind !== 'snooze')
+    const unscheduled = open.filter(({ day }) => day === null)
+    return {
+      startDay,
+      endDay,
+      entries: this.#withParties(entries.slice(0, CALENDAR_ENTRY_LIMIT)),
+      entriesTotal: entries.length,
+      entriesByKind: countByKind(entries),
+      overdue: this.#withParties(overdue.slice(0, SIDE_LIST_LIMIT)),
+      overdueTotal: overdue.length,
+      overdueByKind: countByKind(overdue),
+      unscheduled: this.#withParties(unscheduled.slice(0, SIDE_LIST_LIMIT)),
+      unscheduledTotal: unscheduled.length,
+      unscheduledByKind: countByKind(unscheduled),
+    }
+  }
+
+  #openTasks(): DatedTask[] {
+    return this.#db
+      .prepare<[], DatedTask>(`${SELECT_TASK} WHERE completed_at IS NULL ORDER BY created_at, task.rowid`)
+      .all()
+  }
+
+  /** Completed ones show on their day only, so there is no need for the others. */
+  #completedTasks(startDay: string, endDay: string): DatedTask[] {
+    const completed = this.#db.prepare<[string, string], DatedTask>(`
+      ${SELECT_TASK}
+       WHERE completed_at IS NOT NULL AND ${DUE_DAY_SQL} >= ? AND ${DUE_DAY_SQL} < ?
+       ORDER BY completed_at DESC, task.rowid DESC
+    `)
+    return completed.all(startDay, endDay)
+  }
+
+  /** Only what waits for somebody else is of interest without a deadline. */
+  #deadlines(): DatedThread[] {
+    const deadlines = this.#db.prepare<[], DatedThread>(`
+      SELECT classification.id, thread.id AS threadId, thread.subject, classification.category,
+             classification.held, classification.deadline_at AS deadlineAt,
+             classification.safety, classification.action_id AS actionId
+        FROM classification JOIN thread ON thread.id = classification.thread_id
+       WHERE classification.superseded_by IS NULL
+         AND (category = 'waiting' OR ((held = 1 OR category IN ('needs_decision', 'needs_reply')) AND deadline_at IS NOT NULL))
+         AND thread.status <> 'completed' AND thread.hidden_at IS NULL
+       ORDER BY +classification.rowid -- the sign keeps the engine on the narrow index
+    `)
+    return deadlines.all()
+  }
+
+  #snoozedThreads(today: string): SnoozedThread[] {
+    const snoozed = this.#db.prepare<[string], SnoozedThread>(`
+      SELECT thread.id AS threadId, thread.subject, thread.snoozed_until AS until
+        FROM thread
+       WHERE thread.snoozed_until >= ? AND thread.status <> 'completed' AND thread.hidden_at IS NULL
+       ORDER BY thread.snoozed_until, thread.rowid
+    `)
+    return snoozed.all(today)
+  }
+
+  #withParties(entries: readonly BareEntry[]): CalendarEntry[] {
+    const ofTask = this.#db.prepare<[string], string | null>(`SELECT ${TASK_SENDER} FROM task WHERE id = ?`).pluck()
+    const ofThread = this.#db.prepare<[string | null], string | null>(`SELECT ${latestSender('?')}`).pluck()
+    return entries.map((entry) => {
+      if (entry.meta !== null) return withParty(entry, null)
+      const party = entry.taskId === null ? ofThread.get(entry.threadId) : ofTask.get(entry.taskId)
+      return withParty(entry, party ?? null)
+    })
+  }
+}
+
+const SELECT_TASK = `
+  SELECT task.id, title, thread_id AS threadId, owner, due_at AS dueAt, status, completed_at AS completedAt,
+         ${TASK_SAFETY} AS safety, action_id AS actionId
+    FROM task`
+
+/** An open task says the same as the deadline of its mail on that day. */
+function withoutTasks(deadlines: readonly BareEntry[], openTasks: readonly BareEntry[]): BareEntry[] {
+  const onThreadAndDay = ({ threadId, day }: BareEntry) => `${threadId} ${day}`
+  const covered = new Set(openTasks.map(onThreadAndDay))
+  return deadlines.filter(
+    (deadline) => (deadline.day !== null || deadline.kind === 'follow_up') && !covered.has(onThreadAndDay(deadline)),
+  )
+}
+
+function countByKind(entries: readonly BareEntry[]): CalendarKindCounts {
+  const counts = { task: 0, follow_up: 0, mail_deadline: 0, snooze: 0 }
+  for (const { kind } of entries) counts[kind]++
+  return counts
+}
