@@ -1,8 +1,14 @@
-import { NotSignedInError } from './mail-errors.ts'
+import { NoAnswerError, NotSignedInError } from './mail-errors.ts'
+import type { ProviderRefusal } from './provider-requests.ts'
 
-/** Nobody refused the request: the connection broke, as `fetch` reports it, or there was no token to ask with. */
+/**
+ * Nothing was said about what was asked for: the connection broke, as `fetch` reports it, there was no token to ask with,
+ * or the provider had no time.
+ */
 export function isUnanswered(error: unknown): boolean {
-  return (error instanceof TypeError && error.cause !== undefined) || error instanceof NotSignedInError
+  if (error instanceof NoAnswerError || error instanceof NotSignedInError) return true
+  if (error instanceof TypeError) return error.cause !== undefined
+  return (error as Partial<ProviderRefusal> | null)?.isTransient === true
 }
 
 /**

@@ -12,6 +12,15 @@ export class NotSignedInError extends Error {
   }
 }
 
+/** Nobody answered, or somebody other than the provider did. What became of the request isn't known. */
+export class NoAnswerError extends Error {
+  override readonly name = 'NoAnswerError'
+
+  constructor(message: string, cause?: unknown) {
+    super(message, { cause })
+  }
+}
+
 /** A send failed before its delivering request, so nothing left the mailbox. */
 export class NotSentError extends Error {
   override readonly name = 'NotSentError'

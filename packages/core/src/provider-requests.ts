@@ -1,90 +1,176 @@
-import { setTimeout as sleep } from 'node:timers/promises'
-import { notSentFrom } from './mail-errors.ts'
+import { type Clock, systemClock } from './clock.ts'
+import { NoAnswerError, NotSignedInError, notSentFrom } from './mail-errors.ts'
+import type { MailProvider } from './mail-source.ts'
+import { isInBackground, RequestGate } from './request-gate.ts'
 
 export interface ProviderOptions {
-  /** Asked before every attempt. */
-  readonly token: () => Promise<string>
+  /** Asked before every attempt. With a token that the provider has turned down, for another one. */
+  readonly token: (refused?: string) => Promise<string>
+  /** One for each mailbox, however many clients it has. */
+  readonly gate?: RequestGate
   readonly maxAttempts?: number
   readonly fetch?: typeof fetch
-  readonly sleep?: (ms: number) => Promise<unknown>
+  readonly clock?: Clock
+  /** How long the provider may say nothing. What is sent to it takes its own time. */
+  readonly silenceMs?: number
   readonly onThrottle?: (wait: { readonly url: string; readonly waitMs: number; readonly attempt: number }) => void
 }
 
 export interface ProviderRequest {
   readonly method: string
   readonly url: string
-  /** Sent as JSON. A `Blob` is JSON already. */
+  /** Sent as JSON. A `Blob` goes out as it is, with its own type if it has one. */
   readonly body?: unknown
   readonly headers?: Readonly<Record<string, string>>
+  /** In the provider's own units, where it counts them. */
+  readonly cost?: number
 }
 
 /** The provider answered, and refused. */
 export interface ProviderRefusal extends Error {
+  readonly status: number
   /** The identical request could succeed later. */
   readonly isTransient: boolean
+  /** There were too many requests. Nothing was done, so also a write can be repeated. */
+  readonly isRateLimit: boolean
+  /** The provider itself, not a proxy on the way, wants another token. */
+  readonly refusesToken: boolean
   readonly retryAfterMs?: number
 }
 
 /** The answer's JSON, or undefined when it has no body. */
 export type Answer<Body> = Promise<Body | undefined>
 
+const SILENCE_MS = 45_000
+/** The slowest connection on which a large file still gets through. */
+const BYTES_A_MS = 16
+const RATE_WAIT_MS = 60_000
+
+type Delivery = 'repeatable' | 'once' | 'delivering'
+
 /** Requests to a mailbox's provider in the name of the user. */
 export class ProviderRequests {
+  readonly #provider: MailProvider
   readonly #options: ProviderOptions
   readonly #toRefusal: (response: Response, url: string) => Promise<ProviderRefusal>
+  readonly #gate: RequestGate
+  readonly #clock: Clock
 
-  constructor(options: ProviderOptions, toRefusal: (response: Response, url: string) => Promise<ProviderRefusal>) {
+  constructor(
+    provider: MailProvider,
+    options: ProviderOptions,
+    toRefusal: (response: Response, url: string) => Promise<ProviderRefusal>,
+  ) {
+    this.#provider = provider
     this.#options = options
     this.#toRefusal = toRefusal
+    this.#clock = options.clock ?? systemClock
+    this.#gate = options.gate ?? new RequestGate({ atOnce: 4, clock: this.#clock })
   }
 
   /** Tries again, with growing waits, as long as the refusal can pass. */
-  retried<Body>(request: ProviderRequest): Answer<Body> {
-    return this.#request(request, this.#options.maxAttempts ?? 5, this.#options.token)
+  async retried<Body>(request: ProviderRequest): Answer<Body> {
+    return answerOf(await this.#request(request, 'repeatable'))
   }
 
-  /** For a write that must not be done twice. After a failure it may have been done. */
-  once<Body>(request: ProviderRequest): Answer<Body> {
-    return this.#request(request, 1, this.#options.token)
+  /** The same for what is no JSON. */
+  async retriedBytes(request: ProviderRequest): Promise<Uint8Array> {
+    return new Uint8Array(await (await this.#request(request, 'repeatable')).arrayBuffer())
+  }
+
+  /** For a write that must not be done twice. After a failure other than a refusal it may have been done. */
+  async once<Body>(request: ProviderRequest): Answer<Body> {
+    return answerOf(await this.#request(request, 'once'))
   }
 
   /** For the request that delivers a mail. Without a token it is never made, so nothing can have been sent. */
-  delivering<Body>(request: ProviderRequest): Answer<Body> {
-    return this.#request(request, 1, () =>
-      this.#options.token().catch((error: unknown) => {
-        throw notSentFrom(error)
-      }),
-    )
+  async delivering<Body>(request: ProviderRequest): Answer<Body> {
+    return answerOf(await this.#request(request, 'delivering'))
   }
 
-  async #request<Body>(request: ProviderRequest, attempts: number, token: () => Promise<string>): Answer<Body> {
-    const { fetch = globalThis.fetch, sleep: wait = sleep, onThrottle } = this.#options
-    const { method, url, body } = request
+  async #request(request: ProviderRequest, delivery: Delivery): Promise<Response> {
+    const { maxAttempts = 5, onThrottle } = this.#options
+    const { url } = request
+    let refusedToken: string | undefined
     for (let attempt = 1; ; attempt++) {
-      const response = await fetch(url, {
-        method,
-        headers: {
-          Authorization: `Bearer ${await token()}`,
-          Accept: 'application/json',
-          ...(body === undefined ? {} : { 'Content-Type': 'application/json' }),
-          ...request.headers,
-        },
-        body: body === undefined || body instanceof Blob ? body : JSON.stringify(body),
-        redirect: 'manual', // following one could repeat a write
-      })
-      if (response.ok) return answerOf(response)
+      const { response, token } = await this.#gate.pass(request.cost ?? 0, () =>
+        this.#attempt(request, delivery, refusedToken),
+      )
+      if (response.ok) return response
       const refusal = await this.#toRefusal(response, url)
-      if (!refusal.isTransient || attempt >= attempts) throw refusal
-      const waitMs = refusal.retryAfterMs ?? Math.min(2 ** (attempt - 1) * 1000, 30_000) + Math.random() * 500
+      if (refusal.refusesToken) {
+        if (refusedToken !== undefined) throw this.#notSignedIn(refusal, delivery)
+        refusedToken = token
+        continue
+      }
+      const mayRepeat = refusal.isRateLimit || (refusal.isTransient && delivery === 'repeatable')
+      const isPatient = refusal.isRateLimit && isInBackground() // giving up would only mean to begin again
+      if (!mayRepeat || (attempt >= maxAttempts && !isPatient)) throw refusal
+      const waitMs = refusal.retryAfterMs ?? (refusal.isRateLimit ? RATE_WAIT_MS : growingWait(attempt))
       onThrottle?.({ url, waitMs, attempt })
-      await wait(waitMs)
+      if (refusal.isRateLimit) this.#gate.closeFor(waitMs, refusal)
+      else await new Promise<void>((resume) => this.#clock.after(waitMs, resume))
     }
+  }
+
+  async #attempt(
+    { method, url, body, headers }: ProviderRequest,
+    delivery: Delivery,
+    refusedToken: string | undefined,
+  ): Promise<{ response: Response; token: string }> {
+    const token = await this.#options.token(refusedToken).catch((error: unknown) => {
+      throw delivery === 'delivering' ? notSentFrom(error) : error
+    })
+    const isBlob = body instanceof Blob
+    const response = await this.fetch(url, {
+      method,
+      headers: {
+        Authorization: `Bearer ${token}`,
+        Accept: 'application/json',
+        ...(body === undefined ? {} : { 'Content-Type': (isBlob && body.type) || 'application/json' }),
+        ...headers,
+      },
+      body: body === undefined || isBlob ? body : JSON.stringify(body),
+    })
+    return { response, token }
+  }
+
+  /** One bare request, for an address that takes no token. It fails once the other side has been silent for too long. */
+  async fetch(url: string, init: RequestInit & { readonly body?: string | Blob }): Promise<Response> {
+    const { fetch = globalThis.fetch, silenceMs = SILENCE_MS } = this.#options
+    const silence = new AbortController()
+    const end = () => silence.abort(new NoAnswerError('The connection gave no answer. Try again.'))
+    let timer = setTimeout(end, silenceMs + sizeOf(init.body) / BYTES_A_MS)
+    try {
+      // Following a redirect could repeat a write.
+      const response = await fetch(url, { ...init, redirect: 'manual', signal: silence.signal })
+      const chunks: Uint8Array<ArrayBuffer>[] = []
+      for await (const chunk of response.body ?? []) {
+        chunks.push(chunk as Uint8Array<ArrayBuffer>)
+        clearTimeout(timer)
+        timer = setTimeout(end, silenceMs)
+      }
+      const { status, statusText, headers } = response
+      return new Response(chunks.length > 0 ? new Blob(chunks) : null, { status, statusText, headers })
+    } finally {
+      clearTimeout(timer)
+    }
+  }
+
+  #notSignedIn(refusal: ProviderRefusal, delivery: Delivery): Error {
+    const error = new NotSignedInError(this.#provider, refusal)
+    return delivery === 'delivering' ? notSentFrom(error, refusal.status) : error
   }
 }
 
 export async function answerOf<Body>(response: Response): Answer<Body> {
   const text = await response.text()
-  return text === '' ? undefined : JSON.parse(text)
+  try {
+    return text === '' ? undefined : JSON.parse(text)
+  } catch (cause) {
+    // A hotel's sign-in page, say.
+    throw new NoAnswerError('Something on the way answered in place of the mail service. Check your connection.', cause)
+  }
 }
 
 /** What a `Retry-After` header asks for, in seconds or as an HTTP date, as milliseconds from now. */
@@ -93,4 +179,12 @@ export function parseRetryAfter(value: string | null): number | undefined {
   const seconds = Number(value)
   const waitMs = Number.isNaN(seconds) ? Date.parse(value) - Date.now() : seconds * 1000
   return Number.isNaN(waitMs) ? undefined : Math.max(0, waitMs)
+}
+
+function growingWait(attempt: number): number {
+  return Math.min(2 ** (attempt - 1) * 1000, 30_000) + Math.random() * 500
+}
+
+function sizeOf(body: string | Blob | undefined): number {
+  return body instanceof Blob ? body.size : (body?.length ?? 0)
 }

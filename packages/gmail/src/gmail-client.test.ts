@@ -15,8 +15,7 @@ const refusal = (status: number, { reason = 'ofKind', ...headers }: Record<strin
   )
 
 test('reads are tried five times, with growing waits', async () => {
-  const rateLimit = refusal(403, { reason: 'userRateLimitExceeded' })
-  const { client, requests, waits } = clientOf([refusal(503), rateLimit, refusal(429), refusal(500), refusal(503)])
+  const { client, requests, waits } = clientOf([503, 500, 502, 500, 503].map((status) => refusal(status)))
   await expect(client.get('/threads', { q: 'in:sent a&b', pageToken: undefined, maxResults: 2 })).rejects.toMatchObject(
     {
       status: 503,
@@ -28,6 +27,12 @@ test('reads are tried five times, with growing waits', async () => {
   expect(waits.map((ms, index) => ms >= 1000 * 2 ** index && ms <= 1000 * 2 ** index + 500)).toEqual(
     Array(4).fill(true),
   )
+})
+
+test('after a refusal for its rate a request waits for a minute', async () => {
+  const { client, waits } = clientOf([refusal(403, { reason: 'userRateLimitExceeded' }), Response.json({ id: 1 })])
+  expect(await client.post('/threads/1/modify', {})).toEqual({ id: 1 })
+  expect(waits).toEqual([60_000])
 })
 
 test('a named wait is kept to exactly', async () => {
@@ -64,7 +69,7 @@ test('a delivery without a token was not sent, other requests ask for a sign-in'
   expect(requests).toEqual([])
 })
 
-test('many messages are fetched five at a time, without those that are gone', async () => {
+test('many messages are fetched four at a time, without those that are gone', async () => {
   let running = 0
   let most = 0
   const client = new GmailClient({
@@ -82,5 +87,5 @@ test('many messages are fetched five at a time, without those that are gone', as
   const messages = await client.getMessages(ids, (done) => told.push(done))
   expect(messages.map(({ id }) => id).sort()).toEqual(ids.filter((id) => id !== '0' && id !== '5'))
   expect(told).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10])
-  expect(most).toBe(5)
+  expect(most).toBe(4)
 })

@@ -24,8 +24,8 @@ export class GmailClient {
   readonly #concurrency: number
 
   constructor(options: GmailClientOptions) {
-    this.#requests = new ProviderRequests(options, toGmailError)
-    this.#concurrency = options.concurrency ?? 5
+    this.#requests = new ProviderRequests('google', options, toGmailError)
+    this.#concurrency = options.concurrency ?? 4
   }
 
   get<Body>(path: string, query: Query = {}): Answer<Body> {

@@ -25,9 +25,17 @@ export class GmailError extends Error {
 
   /** The identical request could succeed later. */
   get isTransient(): boolean {
-    return (
-      this.status === 429 || this.status >= 500 || this.#isForbiddenFor('rateLimitExceeded', 'userRateLimitExceeded')
-    )
+    return this.isRateLimit || this.status >= 500 || (this.status === 401 && !this.refusesToken)
+  }
+
+  /** There were too many requests. Nothing was done. */
+  get isRateLimit(): boolean {
+    return this.status === 429 || this.#isForbiddenFor('rateLimitExceeded', 'userRateLimitExceeded')
+  }
+
+  /** Without Google's own word it was a proxy that refused, and the grant is as good as before. */
+  get refusesToken(): boolean {
+    return this.status === 401 && this.reason !== undefined
   }
 
   /** The Google Cloud project has the Gmail API switched off. */

@@ -12,7 +12,7 @@ const refusal = (status: number, headers?: Record<string, string>) =>
   Response.json({ error: { code: 'ErrorOfKind', message: 'No.' } }, { status, headers })
 
 test('reads are tried five times, with growing waits', async () => {
-  const { client, requests, waits } = clientOf([503, 500, 429, 503, 503].map((status) => refusal(status)))
+  const { client, requests, waits } = clientOf([503, 500, 502, 503, 503].map((status) => refusal(status)))
   await expect(client.get('/me/messages')).rejects.toMatchObject({
     status: 503,
     code: 'ErrorOfKind',
@@ -27,7 +27,6 @@ test('reads are tried five times, with growing waits', async () => {
 test.each([
   ['3', 3000],
   ['0.5', 500],
-  ['Wed, 01 Jan 2020 00:00:00 GMT', 0],
 ])('Retry-After "%s" is waited for exactly', async (value, waitMs) => {
   const { client, waits } = clientOf([refusal(429, { 'Retry-After': value }), Response.json({ id: 1 })])
   expect(await client.get('/me')).toEqual({ id: 1 })

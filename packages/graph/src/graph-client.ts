@@ -17,11 +17,9 @@ type ExtraHeaders = Readonly<Record<string, string>>
  */
 export class GraphClient {
   readonly #requests: ProviderRequests
-  readonly #fetch: typeof fetch
 
   constructor(options: ProviderOptions) {
-    this.#requests = new ProviderRequests(options, toGraphError)
-    this.#fetch = options.fetch ?? fetch
+    this.#requests = new ProviderRequests('microsoft', options, toGraphError)
   }
 
   /** Takes a path, or a link that Graph gave: it holds the place in a list, so it is followed as it came. */
@@ -61,7 +59,11 @@ export class GraphClient {
       'Content-Range': contentRange,
       'Content-Type': 'application/octet-stream',
     }
-    const response = await this.#fetch(uploadUrl, { method: 'PUT', headers, body: chunk, redirect: 'manual' })
+    const response = await this.#requests.fetch(uploadUrl, {
+      method: 'PUT',
+      headers,
+      body: new Blob([Uint8Array.from(chunk)]),
+    })
     if (!response.ok) throw await toGraphError(response, uploadUrl.split('?', 1)[0])
     return answerOf(response)
   }

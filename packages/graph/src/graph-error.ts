@@ -25,7 +25,17 @@ export class GraphError extends Error {
 
   /** The identical request could succeed later. */
   get isTransient(): boolean {
-    return this.status === 429 || this.status >= 500
+    return this.isRateLimit || this.status >= 500 || (this.status === 401 && !this.refusesToken)
+  }
+
+  /** There were too many requests. Nothing was done. */
+  get isRateLimit(): boolean {
+    return this.status === 429
+  }
+
+  /** Without Graph's own word it was a proxy that refused, and the grant is as good as before. */
+  get refusesToken(): boolean {
+    return this.status === 401 && this.code !== undefined
   }
 }
 

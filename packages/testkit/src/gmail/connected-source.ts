@@ -2,6 +2,7 @@ import type { SyncContext } from '@tolvane/core/mail-source.ts'
 import { GmailClient } from '@tolvane/gmail/gmail-client.ts'
 import { GmailMailSource, type GmailMailSourceOptions } from '@tolvane/gmail/gmail-mail-source.ts'
 import { onTestFinished } from 'vitest'
+import { HurriedClock } from '../hurried-clock.ts'
 import { FakeGmail } from './fake-gmail.ts'
 
 /** A mail source on a fake of its own, for one test. It waits for nothing between attempts. */
@@ -11,7 +12,7 @@ export async function connectedSource(options?: Partial<GmailMailSourceOptions>)
   const client = new GmailClient({
     token: async () => gmail.identity.accessToken(),
     fetch: gmail.fetch,
-    sleep: async () => {},
+    clock: new HurriedClock(),
   })
   const { mailbox } = gmail
   const context: SyncContext = {

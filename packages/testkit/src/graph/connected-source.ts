@@ -2,6 +2,7 @@ import type { SyncContext } from '@tolvane/core/mail-source.ts'
 import { GraphClient } from '@tolvane/graph/graph-client.ts'
 import { GraphMailSource, type GraphMailSourceOptions } from '@tolvane/graph/graph-mail-source.ts'
 import { onTestFinished } from 'vitest'
+import { HurriedClock } from '../hurried-clock.ts'
 import { FakeGraph } from './fake-graph.ts'
 
 /** A mail source on a fake of its own, for one test. It waits for nothing between attempts. */
@@ -11,7 +12,7 @@ export async function connectedSource(options?: GraphMailSourceOptions) {
   const client = new GraphClient({
     token: async () => graph.identity.accessToken(),
     fetch: graph.fetch,
-    sleep: async () => {},
+    clock: new HurriedClock(),
   })
   const { mailbox } = graph
   const context: SyncContext = {
