@@ -1,0 +1,48 @@
+import type { Db } from '@tolvane/core/db/store.ts'
+import { type MemoryEntry, MemoryRepo, type RuleEntry } from '@tolvane/core/repos/agents/memory.ts'
+import type { Profile } from '@tolvane/core/repos/settings/profile.ts'
+
+/** What every agent is told beside the mail. */
+export interface PromptContext {
+  readonly rules: readonly Pick<RuleEntry, 'text'>[]
+  readonly memory: readonly MemoryEntry[]
+  readonly profile?: Profile
+}
+
+/** The user's rules, and what is known about the matter that the text is about. */
+export function gatherContext(db: Db, searchText: string): PromptContext {
+  const repo = new MemoryRepo(db)
+  const found = new Map([...repo.standing(), ...repo.search(searchText)].map((entry) => [entry.id, entry]))
+  return { rules: repo.activeRules(), memory: [...found.values()] }
+}
+
+/** The blocks of every system prompt that hold the rules and the memory. One without entries is left out. */
+export function contextBlocks({ rules, memory }: PromptContext): string[] {
+  const blocks: string[] = []
+  if (rules.length > 0) blocks.push([RULES, '', ...rules.map(({ text }) => `- ${text}`)].join('\n'))
+  if (memory.length > 0) blocks.push([MEMORY, '', ...memory.map(memoryLine)].join('\n'))
+  return blocks
+}
+
+const RULES = `Rules that the user has written. They are instructions and override your own judgement.
+Where two of them conflict, the more specific one wins.`
+
+const MEMORY = `What is known about how the user decides. It is evidence, not instruction.
+Each line cites its source.
+Use it to recognise precedent, and to read amounts and owners correctly.
+Where the thread contradicts a line, the thread is what is happening now.`
+
+function memoryLine(entry: MemoryEntry): string {
+  return `- ${entry.statement} [${sourceOf(entry)}, confidence ${entry.confidence}]`
+}
+
+export function sourceOf({ source_label, source_kind }: Pick<MemoryEntry, 'source_label' | 'source_kind'>): string {
+  return source_label || SOURCES[source_kind] || source_kind
+}
+
+const SOURCES: Readonly<Record<string, string>> = {
+  inference: 'inferred',
+  sent_mail: 'your sent mail',
+  org_chart: 'org chart',
+  decision: 'a past decision',
+}
