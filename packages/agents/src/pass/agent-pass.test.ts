@@ -20,7 +20,7 @@ const SPENT = new LimitExhaustedError('codex-cli', 'usage limit')
 function agentWith(answers: readonly Answer[], options: Partial<PassOptions> = {}, changed: readonly string[] = []) {
   const calls: string[] = []
   const work: AgentWork<AskedItem, Done> = {
-    agent: 'tasker',
+    id: 'tasker',
     noun: 'thread',
     prepare: (id) => (id.startsWith('empty') ? null : { id, threadId: id, searchText: id, chars: id.length }),
     setAside: () => {},

@@ -48,7 +48,7 @@ export interface ItemOutcome {
  * `commit` for each entry of the answer.
  */
 export interface AgentWork<Asked extends AskedItem, Outcome extends ItemOutcome> {
-  readonly agent: QueueAgentId
+  readonly id: QueueAgentId
   readonly noun: 'thread' | 'task'
   /** Takes the conversation's revision too. Null: there is nothing to ask about. */
   prepare(id: string): Asked | null
@@ -79,7 +79,7 @@ export interface AgentPassResult<Outcome> {
 
 export interface PassOptions {
   /** Items in one call. */
-  readonly batchSize: number
+  readonly batchSize?: number
   /** How much mail one call may carry. A larger batch takes several. */
   readonly maxChars?: number
   /** Told before each batch, with the number of items before it. */
@@ -109,7 +109,7 @@ export class AgentPass<Asked extends AskedItem, Outcome extends ItemOutcome> {
   readonly #options: PassOptions
   readonly #streak = new TransientStreak()
 
-  constructor(db: Db, work: AgentWork<Asked, Outcome>, options: PassOptions) {
+  constructor(db: Db, work: AgentWork<Asked, Outcome>, options: PassOptions = {}) {
     this.#db = db
     this.#work = work
     this.#options = options
@@ -117,7 +117,7 @@ export class AgentPass<Asked extends AskedItem, Outcome extends ItemOutcome> {
 
   async run(ids: readonly string[]): Promise<AgentPassResult<Outcome>> {
     const startedAt = performance.now()
-    const batchSize = Math.max(1, Math.trunc(this.#options.batchSize))
+    const batchSize = Math.max(1, Math.trunc(this.#options.batchSize ?? 1))
     const outcomes: Outcome[] = []
     const failures: AgentFailure[] = []
     let attempted = 0
@@ -138,7 +138,7 @@ export class AgentPass<Asked extends AskedItem, Outcome extends ItemOutcome> {
         const missing = asked.filter((id) => !done.has(id))
         failed += missing.length
         if (stopped) {
-          console.warn(`[${this.#work.agent}] stopped: ${stopped.category} retrying missing ${this.#work.noun}s`)
+          console.warn(`[${this.#work.id}] stopped: ${stopped.category} retrying missing ${this.#work.noun}s`)
           fail(stopped)
         } else if (missing.length > 0) fail(incompleteFailure(missing))
       } catch (error) {
@@ -260,7 +260,7 @@ export class AgentPass<Asked extends AskedItem, Outcome extends ItemOutcome> {
     omitted: readonly Asked[],
     keep: (id: string, outcome: Outcome) => void,
   ): Promise<AgentFailure | undefined> {
-    const { agent, noun } = this.#work
+    const { id: agent, noun } = this.#work
     if (omitted.length > 0) console.warn(missingFromBatch(agent, omitted.length, noun))
     const unfinished: string[] = []
     for (const [index, { id }] of omitted.entries()) {
@@ -300,7 +300,7 @@ export class AgentPass<Asked extends AskedItem, Outcome extends ItemOutcome> {
   }
 
   #log({ category, attempted }: AgentFailure, reason: unknown): void {
-    const { agent } = this.#work
+    const { id: agent } = this.#work
     if (category === 'quota') console.warn(`[${agent}] stopped: quota`)
     else console.error(`[${agent}] batch failed: ${category} (${attempted} items)`, loggableError(reason))
   }
