@@ -14,7 +14,7 @@ beforeAll(async () => {
 afterAll(() => page.context().browser()?.close())
 
 test.each([
-  ['Rye is back, and so is the long table', 'Rye, water, salt, patience. Keeps for nine days.', 'Unsubscribe'],
+  ['Rye is back, and so is the long table', 'Keeps for nine days.', 'Reserve a loaf', 'Unsubscribe'],
   ['Your order 20-48113 is confirmed', 'Merino socks, pair', '€242.60'],
   [
     'Your parcel comes tomorrow between 10:00 and 12:00',
@@ -43,7 +43,7 @@ test.each([
   ['Undelivered Mail Returned to Sender', 'Recipient address rejected: User unknown'],
   ['[PROBLEM] tide-import', 'worker-4.ops.example', 'wrote 18 412 rows'],
   ['Pallets a month, by hall', 'Yard (covered)', 'Whole year'],
-  ['Stock list, complete', 'Article 26793', 'End of the list.'],
+  ['Stock list, complete', 'Article 25995', 'The end is missing here'],
   ['Your mailbox will be closed TODAY', 'expires in 2 hours', "<script>document.title='Ran'</script>"],
   ['Fw:Fw:Fw:Fw: READ_THIS', 'Send this to seven friends.'],
 ])('%s', async (subject, ...words) => {

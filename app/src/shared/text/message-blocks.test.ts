@@ -58,6 +58,15 @@ test.each<[string, string, MessageBlock[]]>([
     [text('Standup is at 10:35 tomorrow.'), text('*Amount:* 1.5.'), text('So, Ana: come.')],
   ],
   ['quotes', '> One\n>  two\n>> three', [{ kind: 'quote', text: 'One\n two\n> three' }]],
+  [
+    'a quote right under the line that introduces it',
+    'Yes.\n\nOn 2 March 2026 at 9:41, Ana Lindqvist\n<ana@example.com> wrote:\n> Friday?\n>\n> > Jonas wrote:\n> > When?',
+    [
+      text('Yes.'),
+      text('On 2 March 2026 at 9:41, Ana Lindqvist', '<ana@example.com> wrote:'),
+      { kind: 'quote', text: 'Friday?\n\n> Jonas wrote:\n> When?' },
+    ],
+  ],
   ['a comparison is no quote', 'We had\n> costs.', [text('We had', '> costs.')]],
   ['bullets of any kind', '* One\n- Two\n • Three\n1. Four\n2) Five', [list('One', 'Two', 'Three', 'Four', 'Five')]],
   ['what only looks like a bullet', '--Ana\n*.example', [text('--Ana', '*.example')]],

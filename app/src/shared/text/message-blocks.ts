@@ -62,7 +62,7 @@ function lineBlocks(lines: readonly string[]): MessageBlock[] {
   const kinds = lines.map(lineKind)
   const isAlone = (index: number) =>
     lines.length > 1 && kinds[index - 1]?.kind !== kinds[index].kind && kinds[index + 1]?.kind !== kinds[index].kind
-  const goesOn = (index: number) => kinds[index - 1]?.kind === 'prose' && /^\s*\p{Ll}/u.test(lines[index])
+  const goesOn = (index: number) => kinds[index - 1]?.kind === 'prose' && /^\s*[\p{Ll}<]/u.test(lines[index])
   const settled = kinds.map((line, index): MessageLine => {
     // A lone label or bullet among other lines belongs to their paragraph, and so does the "wrote:" of a wrapped line.
     const isProse = line.kind === 'caption' ? goesOn(index) : isAlone(index)

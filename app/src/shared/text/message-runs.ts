@@ -19,7 +19,8 @@ export function readRuns(body: string): Run[] {
     if (run.text !== '') runs.push(run)
     lines = []
   }
-  for (const line of body.split('\n')) {
+  const bodyLines = body.split('\n')
+  for (const [index, line] of bodyLines.entries()) {
     if (line.trim() === '') {
       endRun()
     } else if (DECORATION.test(line)) {
@@ -27,15 +28,24 @@ export function readRuns(body: string): Run[] {
       runs.push({ kind: 'rule', text: '' })
     } else if (!SEPARATOR.test(line)) {
       lines.push(line)
+      if (introducesQuote(line, bodyLines[index + 1])) endRun()
     }
   }
   endRun()
   return runs
 }
 
+/** Mail programs put the quote right under "… wrote:". */
+function introducesQuote(line: string, next: string | undefined): boolean {
+  return line.trimEnd().endsWith(':') && !isQuoted(line) && next !== undefined && isQuoted(next)
+}
+
+function isQuoted(line: string): boolean {
+  return line.trimStart().startsWith('>')
+}
+
 function runOf(lines: readonly string[]): Run {
-  const isQuote = lines.every((line) => line.trimStart().startsWith('>'))
-  if (!isQuote) return { kind: 'text', text: joinWrappedLabels(lines).join('\n').trim() }
+  if (!lines.every(isQuoted)) return { kind: 'text', text: joinWrappedLabels(lines).join('\n').trim() }
   const unmarked = lines.map((line) => line.trimStart().replace(/^>\s?/, ''))
   return { kind: 'quote', text: unmarked.join('\n').trim() }
 }

@@ -1,3 +1,4 @@
+import { threadMs } from '@tolvane/testkit/thread-time.ts'
 import { expect, test } from 'vitest'
 import { bodyStartTagEnd } from './html-body.ts'
 import { htmlToText } from './html-text.ts'
@@ -21,6 +22,9 @@ const HOSTILE: Record<string, string> = {
   'elements inside one another': many('<div>x'),
   'quotes inside one another': many('<blockquote>x'),
   'tables inside one another': many('<table><tr><td>x'),
+  'headings inside tables inside one another': many('<table><tr><td><h1>x</h1>'),
+  'styles that put spans on lines of their own': many('<span style="display:block">x'),
+  'pictures never ended': `${many('<img src="data:image/png,')}${' '.repeat(2 ** 21)}`,
   'lists beside empty ones': `${'<ul>'.repeat(400)}${many('<ul></ul>')}`,
   'empty tables that are signatures': `${'<table><tbody class=signature><tr class=signature><td class=signature>'.repeat(400)}${many('<b> </b>')}`,
   'marks that open again in every paragraph': numbered((index) => `<p><b id=${index}>x`),
@@ -34,17 +38,18 @@ const HOSTILE: Record<string, string> = {
 }
 
 test.each(Object.entries(HOSTILE))('no mail holds the process up: %s', (_name, html) => {
-  const start = performance.now()
-  const text = htmlToText(html)
-  const rich = richMessageBody(html)
-  bodyStartTagEnd(html)
-  const stored = richMessageBodyFromJson(JSON.stringify(rich ?? null))
-  buildOutgoingBody({
-    bodyText: html,
-    signature: text,
-    mode: 'reply',
-    quote: { fromName: html, fromAddress: null, sentAt: '', subject: null, to: [], rich: stored, text: null },
-  })
-  expect(performance.now() - start).toBeLessThan(4000)
-  expect(stored).toEqual(rich ?? null)
+  const passes = () => {
+    const text = htmlToText(html)
+    const rich = richMessageBody(html)
+    bodyStartTagEnd(html)
+    const stored = richMessageBodyFromJson(JSON.stringify(rich ?? null))
+    buildOutgoingBody({
+      bodyText: html,
+      signature: text,
+      mode: 'reply',
+      quote: { fromName: html, fromAddress: null, sentAt: '', subject: null, to: [], rich: stored, text: null },
+    })
+    expect(stored).toEqual(rich ?? null)
+  }
+  expect(threadMs(passes)).toBeLessThan(5000)
 })

@@ -25,18 +25,34 @@ test.each([
   ],
   ['a mail address', 'Ask <a href="mailto:ana@example.com">Ana</a>.', 'Ask Ana.'],
   ['stress', '<b>One</b> <strong>two<br>three</strong> <b> </b>four', '*One* two\nthree four'],
+  [
+    'stress around links on lines of their own',
+    '<b><a href="http://a.example">One<br></a><a href="http://b.example">Two</a></b>',
+    'One ( http://a.example )\nTwo ( http://b.example )',
+  ],
   ['stress around a link', '<b><a href="http://a.example">Go</a></b>', '*Go ( http://a.example )*'],
   [
     'space inside a mark',
     '<b>Total: </b>5, see<a href="http://a.example"> here</a>',
     '*Total:* 5, see here ( http://a.example )',
   ],
+  [
+    'what parts a link from the next word',
+    'See <a href="http://a.example"><b> here</b><br></a>now, <a href="http://b.example"><i>there</i> </a>or' +
+      '<a href="http://c.example"><div>One</div></a><a href="http://d.example"><div>Two</div></a>',
+    'See here ( http://a.example )\nnow, there ( http://b.example ) or\nOne ( http://c.example )\nTwo ( http://d.example )',
+  ],
+  [
+    'spans on lines of their own',
+    '<td>Done: <span style="display:block">1200</span><span style="display: block">Projects</span></td><td>2026</td>',
+    'Done:\n1200\nProjects\n2026',
+  ],
   ['styles and comments', '<head><style>p > a {}</style></head><!-- <p>no --><header>Yes</header>', 'Yes'],
   ['a style that never ends', '<style>p {} <p>text', 'p {}\n\ntext'],
   ['hidden text', '<div style="color:red; DISPLAY : none">Preheader</div><p>Hello</p>', 'Hello'],
   [
     'the button that everyone but Outlook sees',
-    '<a href="https://a.example" style="mso-hide:all">Confirm</a><p style="mso-hide:all">Preheader</p>',
+    '<table><td style="mso-hide:all"><a href="https://a.example" style="mso-hide:all">Confirm</a></td></table><p style="mso-hide:all">Preheader</p>',
     'Confirm ( https://a.example )',
   ],
   ['small, but visible text', '<p style="font-size:0.9em">Small</p><p style="font-size:0px">None</p>', 'Small'],

@@ -1,6 +1,7 @@
-import { FONT_SIZE, HIDDEN_FROM_OUTLOOK, HIDDEN_STYLE, NO_FONT_SIZE } from './hidden-style.ts'
 import { decodeEntity } from './html-entities.ts'
 import { type Match, replaceElements, replaceTags, searchAhead } from './html-scan.ts'
+import { END_IS_MISSING, firstPart } from './long-mail.ts'
+import { BUTTON_PARTS, FONT_SIZE, HIDDEN_FROM_OUTLOOK, HIDDEN_STYLE, NO_FONT_SIZE, OWN_LINE } from './style-patterns.ts'
 
 /**
  * A sender's HTML as text that keeps its layout in line breaks. The plain-text reader reads these marks back: a bullet
@@ -8,9 +9,11 @@ import { type Match, replaceElements, replaceTags, searchAhead } from './html-sc
  * tree: the steps are replacements in the text, and their order decides what malformed HTML reads like.
  */
 export function htmlToText(html: string): string {
-  const content = withoutDiscarded(withoutComments(html))
+  const part = firstPart(html)
+  const content = withoutDiscarded(withoutComments(part.isCut ? part.html + CLOSINGS : part.html))
   // A mail that hides all it says is still better read than blank.
-  return laidOut(withoutHidden(content)) || laidOut(content)
+  const text = laidOut(withoutHidden(content)) || laidOut(content)
+  return part.isCut ? `${text}\n\n${END_IS_MISSING}`.trim() : text
 }
 
 const FLATTENED_LINE = 600
@@ -34,6 +37,9 @@ function withoutComments(html: string): string {
 
 const DISCARDED = ['script', 'style', 'head', 'title', 'noscript', 'template', 'svg']
 
+/** Close whatever the cut left open. A comment or style sheet without an end would be read as text. */
+const CLOSINGS = `<!-- -->${DISCARDED.map((name) => `</${name}>`).join('')}`
+
 function withoutDiscarded(html: string): string {
   return replaceElements(html, DISCARDED, () => ' ')
 }
@@ -52,7 +58,7 @@ function withoutHidden(html: string): string {
   return replaceElements(html, HIDDEN, ({ name, nameEnd, tagEnd, closing }) => {
     const isHidden =
       startsBefore(tagEnd, hiding(nameEnd)) ||
-      (name !== 'a' && startsBefore(tagEnd, hidingFromOutlook(nameEnd))) ||
+      (!BUTTON_PARTS.has(name) && startsBefore(tagEnd, hidingFromOutlook(nameEnd))) ||
       (startsBefore(tagEnd, shrinking(nameEnd)) && !startsBefore(closing, shown(tagEnd)))
     return isHidden ? ' ' : null
   })
@@ -67,6 +73,9 @@ function startsBefore(position: number, match: Match | null): boolean {
   return match !== null && match.start < position
 }
 
+/** The edge of something that stands on lines of its own. Wherever edges meet, or a line ends anyway, they part it once. */
+const LINE_EDGE = '\v'
+
 const BREAK = /<br\b[^>]*>/gi
 const ITEM_OPEN = /<li\b[^>]*>/gi
 const BLOCK =
@@ -79,6 +88,7 @@ const ENTITY = /&(#\d{1,7}|#x[\da-f]{1,6}|[a-z][a-z\d]{1,31});/gi
 function laidOut(html: string): string {
   // The source's own line breaks go first, so that every line break from here on comes from a tag.
   let text = html.replace(/\s+/g, ' ')
+  text = withOwnLines(text)
   text = withAddresses(text)
   text = withStress(text)
   text = replaceTags(text, BREAK, '\n')
@@ -91,17 +101,33 @@ function laidOut(html: string): string {
   text = text.replace(ENTITY, decodeEntity)
   return text
     .split('\n')
-    .map((line) => line.replace(/\s+/g, ' ').trim())
+    .flatMap(linesOf)
     .join('\n')
     .replace(/\n{3,}/g, '\n\n')
     .replace(/^•\n+/gm, '• ') // the item began with a block of its own
     .trim()
 }
 
+/** What stands between two line breaks, cut where edges lie in it. */
+function linesOf(text: string): string[] {
+  const lines = text.split(LINE_EDGE).map((line) => line.replace(/\s+/g, ' ').trim())
+  return lines.length === 1 ? lines : lines.filter((line) => line !== '')
+}
+
+const INLINE = ['a', 'span', 'b', 'strong', 'i', 'em', 'font', 'small', 'label']
+const ON_OWN_LINE = styleAttribute(OWN_LINE)
+
+function withOwnLines(html: string): string {
+  const ownLine = searchAhead(html, ON_OWN_LINE)
+  return replaceElements(html, INLINE, ({ start, nameEnd, tagEnd, end }) =>
+    startsBefore(tagEnd, ownLine(nameEnd)) ? LINE_EDGE + html.slice(start, end) + LINE_EDGE : null,
+  )
+}
+
 function withAddresses(html: string): string {
   return replaceElements(html, ['a'], ({ nameEnd, tagEnd, closing }) => {
     const inner = html.slice(tagEnd, closing)
-    return spacedLike(inner, anchorText(html.slice(nameEnd, tagEnd - 1), inner))
+    return withEdgesOf(inner, anchorText(html.slice(nameEnd, tagEnd - 1), inner))
   })
 }
 
@@ -110,7 +136,8 @@ const ALT = /\balt\s*=\s*(?:"([^"]*)"|'([^']*)')/i
 
 function anchorText(attributes: string, inner: string): string {
   const address = firstGroup(HREF.exec(attributes))
-  const label = replaceTags(inner, TAG, ' ').trim() || firstGroup(ALT.exec(inner)).trim()
+  const words = replaceTags(inner, TAG, ' ').replace(/\s+/g, ' ').trim()
+  const label = words || firstGroup(ALT.exec(inner)).trim()
   if (!/^https?:\/\//i.test(address)) return label
   // Without the spaces two such links side by side, as under the icons of a footer, would make one that leads nowhere.
   return label === '' ? ` ${address} ` : `${label} ( ${address} )`
@@ -120,18 +147,29 @@ function firstGroup(match: RegExpExecArray | null): string {
   return match?.slice(1).find((group) => group !== undefined) ?? ''
 }
 
-/** Stars around words in bold, unless another tag stands among them. */
+/** Stars around words in bold, unless another tag or a line break stands among them. */
 function withStress(html: string): string {
   const tags = searchAhead(html, /</)
   return replaceElements(html, ['b', 'strong'], ({ start, tagEnd, closing, end }) => {
     if (tags(tagEnd)?.start !== closing) return null
     const inner = html.slice(tagEnd, closing)
     const words = inner.trim()
-    return words === '' ? html.slice(start, end) : spacedLike(inner, `*${words}*`)
+    return /^$|[\n\v]/.test(words) ? html.slice(start, end) : withEdgesOf(inner, `*${words}*`)
   })
 }
 
-/** A space at the edge of a link or a stressed run parts words: `<b>Total: </b>53`. */
-function spacedLike(inner: string, text: string): string {
-  return `${inner.startsWith(' ') ? ' ' : ''}${text}${inner.endsWith(' ') ? ' ' : ''}`
+const IMAGE = /<img\b[^>]*>/gi
+const LINE_TAG = new RegExp([ITEM_OPEN, BLOCK, CELL_CLOSE, FRAME].map(({ source }) => source).join('|'), 'gi')
+
+/**
+ * The text between the white space and the line breaks that lie at the edges of what it stands for. They part words, also
+ * when they are inside another tag: `<a><i>here</i><br></a>now`.
+ */
+function withEdgesOf(inner: string, text: string): string {
+  let shown = replaceTags(inner, IMAGE, '-')
+  shown = replaceTags(shown, BREAK, '\n')
+  shown = replaceTags(shown, LINE_TAG, LINE_EDGE)
+  shown = replaceTags(shown, TAG, '')
+  const start = shown.length - shown.trimStart().length
+  return shown.slice(0, start) + text + shown.slice(Math.max(start, shown.trimEnd().length))
 }

@@ -1,14 +1,14 @@
 import type { HtmlElement, HtmlNode } from './html-tree.ts'
-import { attribute, isElement, isHidden, lookInside, type TextLook } from './rich-message-elements.ts'
-import { normaliseContentId } from './rich-message-images.ts'
+import { attribute, imageOf, isElement, keepsLinesInside } from './rich-message-elements.ts'
 import { HARD_BREAK } from './rich-message-spans.ts'
 import type { RichMessageSpan } from './rich-message-types.ts'
+import { OWN_LINE } from './style-patterns.ts'
 
 interface Style {
   readonly bold?: true
   readonly italic?: true
   readonly href?: string
-  readonly look: TextLook
+  readonly keepsLines: boolean
 }
 
 /** Elements that stand on lines of their own. */
@@ -27,21 +27,21 @@ type Step =
   | { readonly endOf: HtmlElement; readonly style: Style; readonly spansBefore: number }
 
 /** The text, links and images of the nodes, still with the white space of the source. */
-export function inlineSpans(nodes: readonly HtmlNode[], look: TextLook): RichMessageSpan[] {
+export function inlineSpans(nodes: readonly HtmlNode[], keepsLines: boolean): RichMessageSpan[] {
   const line = new LineWriter()
   // A list of steps in place of recursion: what lies inside a cell may be nested without end.
   const steps: Step[] = []
   const enter = (children: readonly HtmlNode[], style: Style) => {
     for (let index = children.length - 1; index >= 0; index--) steps.push({ node: children[index], style })
   }
-  enter(nodes, { look })
+  enter(nodes, { keepsLines })
   for (let step = steps.pop(); step; step = steps.pop()) {
     const { style } = step
     if ('endOf' in step) {
       line.endElement(step.endOf, step.spansBefore, style)
     } else if (!isElement(step.node)) {
       if ('value' in step.node) line.addText(step.node.value, style)
-    } else if (!isHidden(step.node)) {
+    } else {
       line.startElement(step.node, style)
       steps.push({ endOf: step.node, style, spansBefore: line.spans.length })
       enter(step.node.childNodes, styleInside(step.node, style))
@@ -55,26 +55,25 @@ class LineWriter {
   #lineIsBlank = true
 
   addText(text: string, style: Style): void {
-    const isBlank = text.trim() === ''
-    if (!isBlank && !style.look.isShown) return
-    if (style.look.keepsLines && text.includes('\n')) {
+    if (style.keepsLines && text.includes('\n')) {
       this.spans.push(styledText(text.replaceAll('\n', HARD_BREAK), style))
       this.#lineIsBlank = text.slice(text.lastIndexOf('\n')).trim() === ''
     } else {
-      this.#add(styledText(text, style), isBlank)
+      this.#add(styledText(text, style), text.trim() === '')
     }
   }
 
   startElement(element: HtmlElement, style: Style): void {
+    // Without this the last word before a nested list and the first word in it would run together.
+    if (!this.#lineIsBlank && hasOwnLine(element)) this.#breakLine(style)
     if (element.tagName === 'br') this.#breakLine(style)
     if (element.tagName === 'img') this.#addImage(element, style)
-    // Without this the last word before a nested list and the first word in it would run together.
-    if (BLOCKS.has(element.tagName) && !this.#lineIsBlank) this.#breakLine(style)
   }
 
-  endElement({ tagName }: HtmlElement, spansBefore: number, style: Style): void {
+  endElement(element: HtmlElement, spansBefore: number, style: Style): void {
     const isFilled = this.spans.length > spansBefore
-    if (ALWAYS_BREAK.has(tagName) ? isFilled : BLOCKS.has(tagName) && !this.#lineIsBlank) this.#breakLine(style)
+    const breaks = ALWAYS_BREAK.has(element.tagName) ? isFilled : !this.#lineIsBlank && hasOwnLine(element)
+    if (breaks) this.#breakLine(style)
   }
 
   #add(span: RichMessageSpan, isBlank = false): void {
@@ -87,19 +86,20 @@ class LineWriter {
     this.#lineIsBlank = true
   }
 
-  /** Only an image that came with the mail is shown. An address outside would tell the sender that the mail was read. */
   #addImage(element: HtmlElement, style: Style): void {
-    const alt = attribute(element, 'alt').trim()
-    const source = attribute(element, 'src').trim()
-    const contentId = /^cid:/i.test(source) ? normaliseContentId(source) : ''
+    const { alt, contentId } = imageOf(element)
     if (contentId !== '') this.#add({ kind: 'image', alt, contentId })
     else if (alt !== '') this.#add(styledText(alt, style))
   }
 }
 
+function hasOwnLine(element: HtmlElement): boolean {
+  return BLOCKS.has(element.tagName) || OWN_LINE.test(attribute(element, 'style'))
+}
+
 function styleInside(element: HtmlElement, around: Style): Style {
-  const look = lookInside(element, around.look)
-  const style = look === around.look ? around : { ...around, look }
+  const keepsLines = keepsLinesInside(element, around.keepsLines)
+  const style = keepsLines === around.keepsLines ? around : { ...around, keepsLines }
   switch (element.tagName) {
     case 'b':
     case 'strong':

@@ -58,7 +58,14 @@ function finishSpans(spans: readonly RichMessageSpan[]): RichMessageSpan[] {
       lineFeeds = 0
     }
   }
-  return joinAlike(trimPieces(pieces))
+  return joinAlike(joinAlike(trimPieces(pieces)).map(withoutBlankLink))
+}
+
+/** The break behind a linked image is part of the link. By itself it would be one that nobody sees, but Tab stops at. */
+function withoutBlankLink(span: RichMessageSpan): RichMessageSpan {
+  if (span.kind !== 'link' || span.text.trim() !== '') return span
+  const { href: _, ...text } = span
+  return { ...text, kind: 'text' }
 }
 
 function dropSpaceAtEnd(pieces: RichMessageSpan[]): void {

@@ -87,6 +87,31 @@ test.each<[string, string, RichMessageBlock[]]>([
     [table(['a\nb\n\nc'])],
   ],
   [
+    'what a sender lays out in tables of one column',
+    '<table><tr><td><img src="cid:logo"></td><td>&nbsp;</td></tr><tr><td><table><tr><th><h1>Thanks!</h1>Your order:' +
+      '<table><tr><td>Kettle</td><td>39</td></tr></table></th></tr></table></td></tr>' +
+      '<tr><td><ul><li>No returns</li></ul></td></tr><tr><td><table><tr><td>Bye</td></tr><tr><td>Ana</td></tr></table></td></tr></table>',
+    [
+      paragraph({ kind: 'image', alt: '', contentId: 'logo' }),
+      { kind: 'heading', level: 1, spans: [text('Thanks!')] },
+      paragraph('Your order:'),
+      table(['Kettle', '39']),
+      list('No returns'),
+      table(['Bye'], ['Ana']),
+    ],
+  ],
+  [
+    'a table that holds a list beside something else',
+    '<table><tr><td>Bring</td><td><ul><li>Tent</li><li>Stove</li></ul></td></tr></table>',
+    [table(['Bring', 'Tent\nStove'])],
+  ],
+  [
+    'what a style puts on lines of its own',
+    '<p><span style="display:block">1200</span><span style="display: block">Projects</span>done</p>' +
+      '<a href="https://a.example"><img src="cid:a" style="display:block"></a>Logo',
+    [paragraph('1200\nProjects\ndone'), paragraph({ kind: 'image', alt: '', contentId: 'a' }, '\nLogo')],
+  ],
+  [
     'quotes and signatures',
     '<blockquote>Hi<div class="gmail_signature"><table><tr><td>Ana</td></tr></table></div></blockquote><p id=signatures>x</p>',
     [{ kind: 'quote', blocks: [paragraph('Hi'), { kind: 'signature', blocks: [table(['Ana'])] }] }, paragraph('x')],
@@ -99,8 +124,9 @@ test.each<[string, string, RichMessageBlock[]]>([
   ],
   [
     'the button that everyone but Outlook sees',
-    '<a href="https://a.example" style="mso-hide:all">Confirm</a><p style="mso-hide:all">Preheader</p>',
-    [paragraph({ kind: 'link', text: 'Confirm', href: 'https://a.example' })],
+    '<center><a href="https://a.example" style="mso-hide:all">Confirm</a></center><p style="mso-hide:all">Preheader</p>' +
+      '<table><tr><td style="mso-hide:all">Cancel</td></tr></table>',
+    [paragraph({ kind: 'link', text: 'Confirm', href: 'https://a.example' }), table(['Cancel'])],
   ],
   [
     'text whose wrapper has no font size',

@@ -1,9 +1,12 @@
-import { type HtmlElement, type HtmlNode, type HtmlParent, parseFragment } from './html-tree.ts'
+import type { HtmlElement, HtmlNode, HtmlParent } from './html-tree.ts'
+import { END_IS_MISSING, firstPart } from './long-mail.ts'
 import { isEmpty, QUOTE_DEPTH } from './rich-message-blocks.ts'
-import { isElement, isHidden, isSignature, lookInside, type TextLook } from './rich-message-elements.ts'
+import { isElement, isSignature, keepsLinesInside } from './rich-message-elements.ts'
 import { inlineSpans } from './rich-message-inline.ts'
 import { compactSpans } from './rich-message-spans.ts'
+import { cellsOf, elementsBelow, layoutTables, rowsOf } from './rich-message-tables.ts'
 import type { RichMessageBlock, RichMessageBody, RichMessageCell, RichMessageSpan } from './rich-message-types.ts'
+import { visibleTree } from './visible-tree.ts'
 
 export {
   type InlineImage,
@@ -18,7 +21,10 @@ export type * from './rich-message-types.ts'
 export function richMessageBody(html: string): RichMessageBody | undefined {
   if (html.trim() === '') return undefined
   const blocks: RichMessageBlock[] = []
-  addBlocks(parseFragment(html), { depth: 0, quotes: 0, look: { isShown: true, keepsLines: false } }, blocks)
+  const part = firstPart(html)
+  const root = visibleTree(part.html)
+  addBlocks(root, { depth: 0, quotes: 0, keepsLines: false, layoutTables: layoutTables(root) }, blocks)
+  if (part.isCut) blocks.push({ kind: 'paragraph', spans: [{ kind: 'text', text: END_IS_MISSING, italic: true }] })
   return blocks.length > 0 ? { version: 1, blocks } : undefined
 }
 
@@ -27,7 +33,8 @@ interface Place {
   readonly depth: number
   /** How many quotes and signatures are around it. */
   readonly quotes: number
-  readonly look: TextLook
+  readonly keepsLines: boolean
+  readonly layoutTables: ReadonlySet<HtmlElement>
 }
 
 /** Mail may nest without end. Deeper elements are read as text in place, deeper quotes as part of the one around them. */
@@ -54,7 +61,7 @@ function addBlocks(parent: HtmlParent, place: Place, blocks: RichMessageBlock[])
     run = []
   }
   for (const node of parent.childNodes) {
-    if (place.depth < ELEMENT_DEPTH && isElement(node) && isBlock(node) && !isHidden(node)) {
+    if (place.depth < ELEMENT_DEPTH && isElement(node) && isBlock(node)) {
       endRun()
       addBlock(node, placeIn(node, place), blocks)
     } else {
@@ -65,7 +72,7 @@ function addBlocks(parent: HtmlParent, place: Place, blocks: RichMessageBlock[])
 }
 
 function placeIn(element: HtmlElement, around: Place): Place {
-  return { ...around, depth: around.depth + 1, look: lookInside(element, around.look) }
+  return { ...around, depth: around.depth + 1, keepsLines: keepsLinesInside(element, around.keepsLines) }
 }
 
 function isBlock(element: HtmlElement): boolean {
@@ -110,39 +117,26 @@ function addList(list: HtmlElement, place: Place, blocks: RichMessageBlock[]): v
 }
 
 function addTable(table: HtmlElement, place: Place, blocks: RichMessageBlock[]): void {
-  const rows = elementsBelow(table, 'tr', ({ tagName }) => tagName !== 'table')
-    .map((row) => ({ cells: cellsOf(row, placeIn(row, place)) }))
-    .filter((row) => row.cells.length > 0)
-  if (rows.length > 0) blocks.push({ kind: 'table', rows })
+  const rows = rowsOf(table)
+  if (place.layoutTables.has(table)) {
+    for (const row of rows) for (const cell of cellsOf(row)) addBlocks(cell, placeIn(cell, placeIn(row, place)), blocks)
+    return
+  }
+  const filledRows = rows
+    .map((row) => ({ cells: filledCells(row, placeIn(row, place)) }))
+    .filter(({ cells }) => cells.length > 0)
+  if (filledRows.length > 0) blocks.push({ kind: 'table', rows: filledRows })
   else addBlocks(table, { ...place, depth: place.depth + REREAD_LEVELS }, blocks)
 }
 
-function cellsOf(row: HtmlElement, place: Place): RichMessageCell[] {
-  return row.childNodes
-    .filter(isElement)
-    .filter((cell) => (cell.tagName === 'td' || cell.tagName === 'th') && !isHidden(cell))
+function filledCells(row: HtmlElement, place: Place): RichMessageCell[] {
+  return cellsOf(row)
     .map((cell) => ({ header: cell.tagName === 'th', spans: spansOf(cell.childNodes, placeIn(cell, place)) }))
     .filter((cell) => cell.spans.length > 0)
 }
 
-/** The visible elements of that name, in order. Only those that `isOpen` accepts are looked into. */
-function elementsBelow(parent: HtmlElement, tagName: string, isOpen: (element: HtmlElement) => boolean): HtmlElement[] {
-  const found: HtmlElement[] = []
-  const steps: HtmlNode[] = []
-  const enter = ({ childNodes }: HtmlElement) => {
-    for (let index = childNodes.length - 1; index >= 0; index--) steps.push(childNodes[index])
-  }
-  enter(parent)
-  for (let node = steps.pop(); node; node = steps.pop()) {
-    if (!isElement(node) || isHidden(node)) continue
-    if (node.tagName === tagName) found.push(node)
-    else if (isOpen(node)) enter(node)
-  }
-  return found
-}
-
 function spansOf(nodes: readonly HtmlNode[], place: Place, preformatted = false): RichMessageSpan[] {
-  return compactSpans(inlineSpans(nodes, place.look), preformatted)
+  return compactSpans(inlineSpans(nodes, place.keepsLines), preformatted)
 }
 
 function add(block: RichMessageBlock, blocks: RichMessageBlock[]): void {

@@ -11,11 +11,13 @@ import './EarlierMessage.css'
 
 /** A message that the newest one follows: one line until the user opens it. */
 export function EarlierMessage({ message }: { readonly message: ThreadMessageView }) {
-  const { isFromMe, receivedAt, hasAttachments } = message
+  const { fromAddress, isFromMe, receivedAt, hasAttachments } = message
   const summary = (
     <>
       <Direction isMine={isFromMe} />
-      <span className="earlier-message__author">{messageAuthor(message)}</span>
+      <span className="earlier-message__author" title={fromAddress ?? undefined}>
+        {messageAuthor(message)}
+      </span>
       <time dateTime={receivedAt}>{formatWhen(receivedAt)}</time>
       {hasAttachments && <span>attachment</span>}
       <span className="earlier-message__preview">{previewFor(message)}</span>

@@ -9,12 +9,14 @@ import './Message.css'
 
 /** The newest message of a conversation, which is what the user came to read. */
 export function Message({ message }: { readonly message: ThreadMessageView }) {
-  const { isFromMe, receivedAt, hasAttachments, attachmentText, webLink } = message
+  const { fromAddress, isFromMe, receivedAt, hasAttachments, attachmentText, webLink } = message
   const author = messageAuthor(message)
   return (
     <article className="message" aria-label={`Latest message from ${author}`} data-newest="true">
       <header className="message__head">
-        <span className="message__author">{author}</span>
+        <span className="message__author" title={fromAddress ?? undefined}>
+          {author}
+        </span>
         <Direction isMine={isFromMe} />
         <span className="message__facts">
           <time dateTime={receivedAt}>{formatWhen(receivedAt)}</time>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { plainFilename } from '#shared/text/file-names.ts'
 import type { IncomingAttachmentView } from '#shared/views/mail.ts'
 import { Button } from '../components/Button.tsx'
 import { ipcErrorMessage } from '../ipc-error-message.ts'
@@ -14,7 +15,7 @@ export function ReceivedAttachments({ messageId, attachments }: ReceivedAttachme
   const save = async ({ id, filename }: IncomingAttachmentView) => {
     try {
       const isSaved = await window.tolvane.saveIncomingAttachment(messageId, id)
-      setStatus(isSaved ? `${filename} saved.` : '')
+      setStatus(isSaved ? `${plainFilename(filename)} saved.` : '')
     } catch (error) {
       setStatus(ipcErrorMessage(error))
     }
@@ -26,7 +27,7 @@ export function ReceivedAttachments({ messageId, attachments }: ReceivedAttachme
         {attachments.map((attachment) => (
           <li key={attachment.id}>
             <Button onClick={() => save(attachment)}>
-              <span className="received-attachments__name">Save As… {attachment.filename}</span>
+              <span className="received-attachments__name">Save As… {plainFilename(attachment.filename)}</span>
               {attachment.sizeBytes !== null && (
                 <span className="received-attachments__size"> {kilobytes(attachment.sizeBytes)}</span>
               )}

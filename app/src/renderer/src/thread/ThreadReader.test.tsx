@@ -1,27 +1,9 @@
 import { fireEvent, render, screen, within } from '@testing-library/react'
 import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
+import { threadMessage as message } from '@tolvane/testkit/page/thread-message.ts'
 import { expect, test, vi } from 'vitest'
 import type { ThreadMessageView } from '#shared/views/mail.ts'
 import { ThreadReader } from './ThreadReader.tsx'
-
-function message(id: string, change: Partial<ThreadMessageView> = {}): ThreadMessageView {
-  return {
-    id,
-    fromName: 'Ana Keller',
-    fromAddress: 'ana@kestrel.example',
-    subject: 'Racks',
-    bodyText: `The text of ${id}`,
-    bodyRich: null,
-    preview: null,
-    receivedAt: '2026-03-02T08:30:00.000Z',
-    isFromMe: false,
-    hasAttachments: false,
-    attachmentText: null,
-    webLink: null,
-    attachments: [],
-    ...change,
-  }
-}
 
 /** The reader on one thread, whose messages are given. */
 function show(...messages: ThreadMessageView[]): FakeBridge {
@@ -41,7 +23,7 @@ test('the newest message is open, the earlier ones open one by one', async () =>
   expect(first?.textContent).toMatch(/^ReceivedAna Keller.*The text of m1$/)
   expect(second?.textContent).toMatch(/^Sent by youYou.*attachmentThe text of m2$/)
   fireEvent.click(within(first as HTMLElement).getByText('The text of m1'))
-  await vi.waitFor(() => expect(screen.getAllByText('The text of m1')).toHaveLength(2))
+  await expect.poll(() => screen.getAllByText('The text of m1')).toHaveLength(2)
   expect(screen.getAllByText('The text of m2')).toHaveLength(1)
 })
 
@@ -100,12 +82,12 @@ test('the status says how the last attachment fared', async () => {
   saves[1]?.answer(true)
   await screen.findByText('plan.pdf saved.')
   saves[0]?.fail('Attachment download is not available for this mailbox.')
-  await vi.waitFor(() =>
-    expect(screen.getByRole('status').textContent).toBe('Attachment download is not available for this mailbox.'),
-  )
+  await expect
+    .poll(() => screen.getByRole('status').textContent)
+    .toBe('Attachment download is not available for this mailbox.')
   fireEvent.click(first as HTMLElement)
   saves[2]?.answer(false)
-  await vi.waitFor(() => expect(screen.queryByRole('status')).toBeNull())
+  await expect.poll(() => screen.queryByRole('status')).toBeNull()
 })
 
 test('a thread that can’t be read says so, and the next one begins anew', async () => {

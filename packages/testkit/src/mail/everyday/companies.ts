@@ -1,6 +1,9 @@
 import type { FakeMail } from '../fake-mail.ts'
 
-/** Five tables deep, with a hidden preheader, a counting pixel and pictures that lie on the sender's server. */
+/**
+ * Five tables deep, with a hidden preheader, a counting pixel, pictures that lie on the sender's server, and a button that
+ * only Outlook isn't meant to show.
+ */
 export const newsletter: FakeMail = {
   subject: 'Rye is back, and so is the long table',
   from: 'Marlow & Finch Bakery <news@marlowfinch.example>',
@@ -37,7 +40,7 @@ export const newsletter: FakeMail = {
     <td class="column" width="50%" valign="top"><table role="presentation"><tr><td>
       <img src="https://cdn.marlowfinch.example/rye.jpg" width="280" alt="A dark loaf, cut open"></td></tr>
       <tr><td><h2>Hundred-Hour Rye</h2><p>Rye, water, salt, patience. Keeps for nine days.</p>
-      <table role="presentation" class="button"><tr><td><a href="https://news.marlowfinch.example/c/8841/2?to=rye&amp;reader=5f2b">Reserve a loaf</a></td></tr></table></td></tr></table></td>
+      <table role="presentation" class="button"><tr><td style="mso-hide:all"><a href="https://news.marlowfinch.example/c/8841/2?to=rye&amp;reader=5f2b">Reserve a loaf</a></td></tr></table></td></tr></table></td>
     <td class="column" width="50%" valign="top"><table role="presentation"><tr><td>
       <img src="https://cdn.marlowfinch.example/table.jpg" width="280" alt="Forty chairs at one table"></td></tr>
       <tr><td><h2>The long table</h2><p>Soup, bread and forty chairs, on the last Friday of the month.</p>

@@ -56,7 +56,7 @@ export const wideTable: FakeMail = {
 const CELL =
   'mso-number-format:General;padding:0in 5.4pt 0in 5.4pt;border:solid windowtext .5pt;font-family:"Aptos Narrow"'
 
-/** Two megabytes of markup around a list of 2,400 articles. */
+/** 2,400 articles in more markup than is read: the last ones are missing. */
 export const hugeReport: FakeMail = {
   subject: 'Stock list, complete',
   from: 'Warehouse <reports@kestrel.example>',

@@ -1,0 +1,78 @@
+import type { HtmlElement, HtmlNode, HtmlParent } from './html-tree.ts'
+import { imageOf, isElement } from './rich-message-elements.ts'
+
+/** The table's own rows, in order. */
+export function rowsOf(table: HtmlElement): HtmlElement[] {
+  return elementsBelow(table, 'tr', ({ tagName }) => tagName !== 'table')
+}
+
+export function cellsOf(row: HtmlElement): HtmlElement[] {
+  return row.childNodes.filter(isElement).filter(({ tagName }) => tagName === 'td' || tagName === 'th')
+}
+
+/** The elements of that name, in order. Only those that `isOpen` accepts are looked into. */
+export function elementsBelow(
+  parent: HtmlElement,
+  tagName: string,
+  isOpen: (element: HtmlElement) => boolean,
+): HtmlElement[] {
+  const found: HtmlElement[] = []
+  const steps: HtmlNode[] = []
+  const enter = ({ childNodes }: HtmlElement) => {
+    for (let index = childNodes.length - 1; index >= 0; index--) steps.push(childNodes[index])
+  }
+  enter(parent)
+  for (let node = steps.pop(); node; node = steps.pop()) {
+    if (!isElement(node)) continue
+    if (node.tagName === tagName) found.push(node)
+    else if (isOpen(node)) enter(node)
+  }
+  return found
+}
+
+const STRUCTURE = new Set(['h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'ul', 'ol'])
+
+/**
+ * The tables that only put the parts of a mail below one another: they have one column, and headings or lists in it.
+ * Found for the whole mail in one go, from the inside outwards. To look into each table anew would take a mail of tables
+ * inside one another far too long.
+ */
+export function layoutTables(root: HtmlParent): ReadonlySet<HtmlElement> {
+  const found = new Set<HtmlElement>()
+  const filled = new Set<HtmlParent | null>()
+  const structured = new Set<HtmlParent | null>()
+  for (const element of elementsIn(root).reverse()) {
+    if (!filled.has(element) && !hasContentOfItsOwn(element)) continue
+    filled.add(element).add(element.parentNode)
+    if (STRUCTURE.has(element.tagName)) structured.add(element)
+    if (!structured.has(element)) continue
+    structured.add(element.parentNode)
+    if (element.tagName === 'table' && hasOneColumn(element, filled)) found.add(element)
+  }
+  return found
+}
+
+/** Empty cells only keep a distance. */
+function hasOneColumn(table: HtmlElement, filled: ReadonlySet<HtmlParent | null>): boolean {
+  return rowsOf(table).every((row) => cellsOf(row).filter((cell) => filled.has(cell)).length <= 1)
+}
+
+function hasContentOfItsOwn(element: HtmlElement): boolean {
+  if (element.tagName === 'img') {
+    const { alt, contentId } = imageOf(element)
+    return alt !== '' || contentId !== ''
+  }
+  return element.childNodes.some((node) => 'value' in node && node.value.trim() !== '')
+}
+
+/** Every element before those inside it. */
+function elementsIn(root: HtmlParent): HtmlElement[] {
+  const found: HtmlElement[] = []
+  const steps: HtmlNode[] = [...root.childNodes]
+  for (let node = steps.pop(); node; node = steps.pop()) {
+    if (!isElement(node)) continue
+    found.push(node)
+    for (const child of node.childNodes) steps.push(child)
+  }
+  return found
+}
