@@ -84,7 +84,7 @@ export interface PassOptions {
   readonly maxChars?: number
   /** Told before each batch, with the number of items before it. */
   readonly onBatch?: (first: number) => void
-  /** Told before each call's items are read. */
+  /** Told before the items of a call are read. */
   readonly onReading?: () => void
 }
 
@@ -169,6 +169,7 @@ export class AgentPass<Asked extends AskedItem, Outcome extends ItemOutcome> {
 
   /** One item in a call of its own. Fails when nothing comes of it. */
   async one(id: string): Promise<Outcome> {
+    this.#options.onReading?.()
     const asked = this.#work.prepare(id)
     if (!asked) throw new Error(this.#work.nothingToAsk(id))
     return this.#askOne(asked)

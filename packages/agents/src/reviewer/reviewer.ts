@@ -3,8 +3,7 @@ import type { Journal } from '@tolvane/core/journal.ts'
 import type { TriageCategory } from '@tolvane/core/repos/agents/classification.ts'
 import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
 import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
-import type { Profile } from '@tolvane/core/repos/settings/profile.ts'
-import type { ProviderAdapter } from '@tolvane/providers/provider.ts'
+import { type AgentOptions, DEFAULT_CONFIDENCE_FLOOR } from '../pass/agent-options.ts'
 import {
   AgentPass,
   type AgentPassResult,
@@ -27,17 +26,10 @@ import type { NotificationRule } from './reviewer-prompt.ts'
 export const REVIEWER_ACTION_CLASSIFY = 'classify'
 export const REVIEWER_ACTION_HOLD = 'hold'
 
-export interface ReviewerOptions {
-  readonly db: Db
-  readonly journal: Journal
-  readonly provider: ProviderAdapter
+export interface ReviewerOptions extends AgentOptions {
   /** Judges the threads in place of the provider alone. */
   readonly inference?: ReviewerInference
-  /** A judgement that is less sure waits for the user. */
-  readonly confidenceFloor?: number
-  readonly batchSize?: number
   readonly onProgress?: (progress: BatchProgress) => void
-  readonly profile?: Profile
   readonly notificationRules?: readonly NotificationRule[]
 }
 
@@ -76,7 +68,7 @@ export class Reviewer implements AgentWork<AskedThread, ReviewedThread> {
     const { db, provider, inference = new ProviderReviewerInference(provider) } = options
     this.#options = options
     this.#inference = inference
-    this.#confidenceFloor = options.confidenceFloor ?? 0.7
+    this.#confidenceFloor = options.confidenceFloor ?? DEFAULT_CONFIDENCE_FLOOR
     this.#notificationRules = options.notificationRules ?? []
     this.#mail = new MailRepo(db)
     this.#triage = new TriageRepo(db)

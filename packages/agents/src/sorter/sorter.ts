@@ -2,8 +2,7 @@ import type { Db } from '@tolvane/core/db/store.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
 import { ScanRepo } from '@tolvane/core/repos/agents/scans.ts'
 import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
-import type { Profile } from '@tolvane/core/repos/settings/profile.ts'
-import type { ProviderAdapter } from '@tolvane/providers/provider.ts'
+import { type AgentOptions, DEFAULT_CONFIDENCE_FLOOR } from '../pass/agent-options.ts'
 import {
   AgentPass,
   type AgentPassResult,
@@ -25,18 +24,10 @@ export const SORTER_ACTION_ROUTE = 'route.assign'
 
 const HORIZON_MS = 30 * 24 * 60 * 60 * 1000
 
-export interface SorterOptions {
-  readonly db: Db
-  readonly journal: Journal
-  readonly provider: ProviderAdapter
+export interface SorterOptions extends AgentOptions {
   /** Files the threads in place of the provider alone. */
   readonly inference?: SorterInference
-  /** Labels that are less sure are not applied. */
-  readonly confidenceFloor?: number
-  readonly batchSize?: number
   readonly onProgress?: (progress: BatchProgress) => void
-  readonly profile?: Profile
-  readonly now?: () => Date
 }
 
 export interface SortedThread extends ItemOutcome {
@@ -68,7 +59,7 @@ export class Sorter implements AgentWork<AskedThread, SortedThread> {
     const { db, provider, inference = new ProviderSorterInference(provider) } = options
     this.#options = options
     this.#inference = inference
-    this.#confidenceFloor = options.confidenceFloor ?? 0.7
+    this.#confidenceFloor = options.confidenceFloor ?? DEFAULT_CONFIDENCE_FLOOR
     this.#now = options.now ?? (() => new Date())
     this.#mail = new MailRepo(db)
     this.#scans = new ScanRepo(db)
