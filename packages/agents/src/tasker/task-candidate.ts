@@ -1,0 +1,61 @@
+import { dueDay } from '@tolvane/core/days.ts'
+import type { TaskStatus } from '@tolvane/core/repos/tasks/task-item.ts'
+import { clipped } from '../pass/summary-text.ts'
+import { trimmed } from '../pass/written-answer.ts'
+
+/** A commitment that the model found. */
+export interface TaskCandidate {
+  readonly title: string
+  /** Null: the user's own. */
+  readonly owner: string | null
+  readonly due_at: string | null
+  readonly needs_decision: boolean
+  readonly confidence: number
+  readonly evidence: string
+}
+
+const MAX_TITLE_CHARS = 140
+
+const GENERIC_SELF = ['you', 'yourself', 'me', 'myself', 'self', 'us', 'we']
+
+/** The words by which a model means the user. */
+export function selfTerms(role = ''): string[] {
+  const name = role.trim().toLowerCase()
+  return name === '' ? GENERIC_SELF : [...GENERIC_SELF, name, `the ${name}`]
+}
+
+/** One entry that can't be used costs the others nothing. */
+export function coerceList(answer: unknown, selfWords: readonly string[]): TaskCandidate[] {
+  const { tasks } = (answer ?? {}) as { readonly tasks?: unknown }
+  return Array.isArray(tasks) ? tasks.flatMap((task) => coerce(task, selfWords) ?? []) : []
+}
+
+export function statusFor({ needs_decision, owner }: Pick<TaskCandidate, 'needs_decision' | 'owner'>): TaskStatus {
+  if (needs_decision) return 'needs_decision'
+  return owner === null ? 'open' : 'assigned'
+}
+
+function coerce(task: unknown, selfWords: readonly string[]): TaskCandidate | null {
+  const given = (task ?? {}) as Readonly<Record<keyof TaskCandidate, unknown>>
+  const title = trimmed(given.title)
+  if (title === '') return null
+  return {
+    title: clipped(title, MAX_TITLE_CHARS),
+    owner: normaliseOwner(given.owner, selfWords),
+    due_at: normaliseDue(given.due_at),
+    needs_decision: given.needs_decision === true,
+    confidence: typeof given.confidence === 'number' ? Math.min(1, Math.max(0, given.confidence)) : 0,
+    evidence: typeof given.evidence === 'string' ? given.evidence : '',
+  }
+}
+
+export function normaliseOwner(owner: unknown, selfWords: readonly string[]): string | null {
+  const name = trimmed(owner)
+  return name === '' || selfWords.includes(name.toLowerCase()) ? null : name
+}
+
+/** As the model wrote it, if it names a day at all. "In 2 weeks" doesn't. */
+export function normaliseDue(due: unknown): string | null {
+  const text = trimmed(due)
+  return dueDay(text) === null ? null : text
+}
