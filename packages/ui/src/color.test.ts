@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
-import { color, dotColor } from './color.ts'
+import { color } from './color.ts'
 
 const tokens = readFileSync(new URL('tokens.css', import.meta.url), 'utf8')
 
@@ -28,13 +28,12 @@ function contrast(text: string, surface: string): number {
   return (luminance(token(text)) + 0.05) / (luminance(token(surface)) + 0.05)
 }
 
-test('code and style sheet have the same colours', () => {
-  const roles = Object.entries(color).map(([role, value]) => [
-    role.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`),
-    value,
-  ])
-  expect(roles).toEqual(roles.map(([name = '']) => [name, token(name)]))
-  expect(dotColor.muted).toBe(token('text-faint'))
+test('each colour that code chooses is one of the sheet’s, by the same name', () => {
+  for (const [role, value] of Object.entries(color)) {
+    const name = role.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)
+    expect(value).toBe(`var(--${name})`)
+    expect(token(name)).toMatch(/^#/)
+  }
 })
 
 test('surfaces rise from dark to light, texts sink from bright to faint', () => {

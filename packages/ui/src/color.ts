@@ -1,60 +1,54 @@
-const accent = '#84b6ec'
-const decision = '#f27e72'
-
-/**
- * The colours of `tokens.css` for code that chooses one. Style sheets name the role's property instead: `surfaceCard`
- * is `--surface-card` there.
- */
+/** The colours of `tokens.css`, for code that chooses one. */
 export const color = {
   /** The window. Windows are created with it, so nothing else shows before their page is drawn. */
-  bg: '#131415',
+  bg: 'var(--bg)',
   /** The sidebar. */
-  surfacePanel: '#181a1c',
+  surfacePanel: 'var(--surface-panel)',
   /** Cards, list rows, the status strip. */
-  surfaceCard: '#1d2023',
+  surfaceCard: 'var(--surface-card)',
   /** What stands out of a list: an unread row, a header while it is edited. */
-  surfaceRaised: '#212427',
+  surfaceRaised: 'var(--surface-raised)',
   /** Fields and menus. */
-  surfaceInput: '#23272a',
+  surfaceInput: 'var(--surface-input)',
   /** Where the user reads. */
-  surfaceReading: '#272b2f',
+  surfaceReading: 'var(--surface-reading)',
   /** The selected row, a pressed tab, an open menu. */
-  surfaceActive: '#30353a',
+  surfaceActive: 'var(--surface-active)',
 
   /** Rules between rows. */
-  borderSubtle: '#292d31',
-  border: '#3a4046',
+  borderSubtle: 'var(--border-subtle)',
+  border: 'var(--border)',
   /** Under the pointer, or pressed. */
-  borderStrong: '#59616a',
-  borderInput: '#434a51',
+  borderStrong: 'var(--border-strong)',
+  borderInput: 'var(--border-input)',
 
-  text: '#eef0f2',
+  text: 'var(--text)',
   /** Menu rows. */
-  textBright: '#d9dde1',
+  textBright: 'var(--text-bright)',
   /** Rows that are not the current one. */
-  textMuted: '#bbc1c8',
+  textMuted: 'var(--text-muted)',
   /** Counts and second lines. */
-  textDim: '#a8afb7',
+  textDim: 'var(--text-dim)',
   /** Group headings and metadata. Too faint for the active surface. */
-  textFaint: '#949ba3',
+  textFaint: 'var(--text-faint)',
 
   /** Links, focus, the one button that matters most. */
-  accent,
-  accentHover: '#9dc6f4',
-  onAccent: '#0d1a28',
+  accent: 'var(--accent)',
+  accentHover: 'var(--accent-hover)',
+  onAccent: 'var(--on-accent)',
 
   /** The user has to act. */
-  decision,
+  decision: 'var(--decision)',
   /** A draft to approve. */
-  draft: accent,
+  draft: 'var(--draft)',
   /** Someone or something else has the matter. */
-  waiting: '#e3b261',
+  waiting: 'var(--waiting)',
   /** Healthy: connected, usable, watched. */
-  ok: '#78c596',
+  ok: 'var(--ok)',
   /** Degraded until the user mends it. */
-  warn: decision,
+  warn: 'var(--warn)',
   /** Destructive. */
-  danger: decision,
+  danger: 'var(--danger)',
 } as const
 
 /** A sidebar row stores the name, so it keeps its meaning when a colour changes. */

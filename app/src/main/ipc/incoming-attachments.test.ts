@@ -35,6 +35,7 @@ async function receivedFile() {
   const attachmentId = mail.messageAttachments(messageId)[0]?.provider_attachment_id
   return {
     db,
+    graph,
     desktop,
     outside,
     target: path.join(folder, 'saved.txt'),
@@ -53,6 +54,13 @@ test('the file is fetched once the user has said where it goes', async () => {
   desktop.dialogs.fileToSave = target
   expect(await save()).toBe(true)
   expect(readFileSync(target, 'utf8')).toBe('The plan')
+})
+
+test('without a connection it says so', async () => {
+  const { desktop, graph, target, save } = await receivedFile()
+  desktop.dialogs.fileToSave = target
+  graph.fault = () => 'no answer'
+  await expect(save()).rejects.toThrow('There is no connection to Outlook.')
 })
 
 test('what can’t be saved is refused before the user is asked', async () => {
@@ -75,6 +83,8 @@ test.each([
   ['..', 'attachment'],
   ['folder/', 'attachment'],
   [' \t ', 'attachment'],
+  [`${'報告'.repeat(100)}.docx`, `${'報告'.repeat(41)}報.docx`],
+  ['x'.repeat(300), 'x'.repeat(255)],
 ])('proposes for %j the name %j', (filename, proposed) => {
   expect(proposedFilename(filename)).toBe(proposed)
 })

@@ -4,6 +4,9 @@ import type { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
 import type { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import type { Desktop } from '@tolvane/desktop/desktop.ts'
 import type { ComposeCalls } from '#shared/bridge.ts'
+import { plainFilename } from '#shared/text/file-names.ts'
+import { providerLabel } from '#shared/text/mailbox-labels.ts'
+import { hasNoConnection } from '../mailbox/provider-failures.ts'
 import { asId, refuse } from './arguments.ts'
 import type { Handlers } from './handlers.ts'
 
@@ -38,18 +41,36 @@ export function incomingAttachmentHandlers({
       const proposedName = proposedFilename(attachment.filename)
       const file = await desktop.dialogs.saveFile(window, { proposedName, title: 'Save attachment' })
       if (!file) return false
-      await writeFile(file, await source.fetchAttachment(remoteId, attachment.provider_attachment_id))
+      const content = await source
+        .fetchAttachment(remoteId, attachment.provider_attachment_id)
+        .catch((error: unknown) => {
+          throw hasNoConnection(error)
+            ? new Error(`There is no connection to ${providerLabel(source.provider)}.`)
+            : error
+        })
+      await writeFile(file, content)
       return true
     },
   }
 }
 
-/** What file systems or shells take for more than a name, and marks that let "exe.pdf" read as another ending. */
-const RESERVED = /[\p{Cc}\u202a-\u202e\u2066-\u2069<>:"|?*]/gu
+/** What file systems or shells take for more than a name. */
+const RESERVED = /[<>:"|?*]/g
+/** In bytes, as the strictest file systems count them. */
+const LONGEST_NAME = 255
 
 /** The sender named the file. Where it is saved is the user's to say, so no more than a plain name is proposed. */
 export function proposedFilename(filename: string): string {
   const name = filename.split(/[/\\]/).at(-1) ?? ''
-  const plain = name.replace(RESERVED, '_').trim()
-  return /^[._]*$/.test(plain) ? 'attachment' : plain
+  const plain = plainFilename(name).replace(RESERVED, '_').trim()
+  return /^[._]*$/.test(plain) ? 'attachment' : shortened(plain)
+}
+
+/** The ending stays: it says what opens the file. */
+function shortened(name: string): string {
+  const bytes = Buffer.from(name)
+  if (bytes.length <= LONGEST_NAME) return name
+  const ending = name.match(/\.\w{1,9}$/)?.[0] ?? ''
+  const beginning = bytes.subarray(0, LONGEST_NAME - ending.length).toString()
+  return beginning.replace(/\ufffd+$/, '') + ending // half a character may stand at the cut
 }

@@ -17,7 +17,7 @@ test.each([
     'Gmail did not accept \u201cVendors\u201d as a label name. Try a different name.',
   ],
   [graphError(503), folder, null],
-  [new TypeError('fetch failed'), folder, null],
+  [new TypeError('fetch failed'), folder, 'There is no connection to Outlook.'],
 ])('%s', (failure, request, sentence) => {
   expect(createLocationFailure(failure, request)).toBe(sentence)
 })

@@ -1,3 +1,5 @@
+import { hasNoConnection } from './provider-failures.ts'
+
 export interface LocationRequest {
   readonly noun: 'folder' | 'label'
   readonly name: string
@@ -13,7 +15,7 @@ export function createLocationFailure(failure: unknown, { noun, name, provider }
     case 400:
       return `${provider} did not accept “${name}” as a ${noun} name. Try a different name.`
     default:
-      return null
+      return hasNoConnection(failure) ? `There is no connection to ${provider}.` : null
   }
 }
 

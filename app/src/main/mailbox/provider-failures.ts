@@ -1,4 +1,4 @@
-import { NotSignedInError } from '@tolvane/core/mail-errors.ts'
+import { NoAnswerError, NotSignedInError } from '@tolvane/core/mail-errors.ts'
 
 /** The provider turned the request down, so nothing was done. Without an answer, or with 408, it may have been. */
 export function isDefinitiveFailure(failure: unknown): boolean {
@@ -14,7 +14,13 @@ export function isSignInUnreachable(failure: unknown): boolean {
   if (!(failure instanceof NotSignedInError && failure.cause instanceof Error)) return false
   const reason = failure.cause.cause
   const status = statusOf(reason)
-  return reason instanceof TypeError || status === 429 || status >= 500 // `fetch` fails with a TypeError
+  // `fetch` fails with a TypeError.
+  return reason instanceof TypeError || reason instanceof NoAnswerError || status === 429 || status >= 500
+}
+
+/** Nothing came back at all, as when the machine is offline. */
+export function hasNoConnection(failure: unknown): boolean {
+  return failure instanceof TypeError || failure instanceof NoAnswerError || isSignInUnreachable(failure)
 }
 
 export function failureText(failure: unknown): string {

@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react'
 import { Button } from '../src/components/Button.tsx'
 import { Dialog } from '../src/components/dialog/Dialog.tsx'
+import { DialogActions } from '../src/components/dialog/DialogActions.tsx'
 import { dialogInput, Field } from '../src/components/dialog/Field.tsx'
 import { ErrorNote } from '../src/components/notes/ErrorNote.tsx'
 import { Specimen } from './Specimen.tsx'
@@ -45,12 +46,12 @@ function TaskForm({ close }: Closable) {
           <input className={dialogInput} type="date" style={{ width: 150 }} />
         </Field>
       </div>
-      <div style={{ display: 'flex', gap: 8, justifyContent: 'flex-end', marginTop: 6 }}>
+      <DialogActions>
         <Button onClick={close}>Cancel</Button>
         <Button tone="primary" onClick={close}>
           Create task
         </Button>
-      </div>
+      </DialogActions>
     </Dialog>
   )
 }

@@ -3,7 +3,6 @@ import { SidebarIcon } from '../src/components/icons/SidebarIcon.tsx'
 import { MenuLabel } from '../src/components/menu/MenuLabel.tsx'
 import { MenuRow } from '../src/components/menu/MenuRow.tsx'
 import { MenuSeparator } from '../src/components/menu/MenuSeparator.tsx'
-import { MenuSurface } from '../src/components/menu/MenuSurface.tsx'
 import { Specimen } from './Specimen.tsx'
 import { useRowMenu } from './use-row-menu.tsx'
 import './Menus.css'
@@ -13,7 +12,7 @@ export function Menus() {
   return (
     <>
       <Specimen name="Menu">
-        <MenuSurface style={{ width: 248 }}>
+        <div className="app-menu-surface" style={{ width: 248 }}>
           <MenuLabel>Sort this section</MenuLabel>
           <MenuRow check onClick={() => {}}>
             By hand
@@ -21,8 +20,8 @@ export function Menus() {
           <MenuRow check={false} hint="12" onClick={() => {}}>
             By volume
           </MenuRow>
-          <MenuRow active hint="⌘ K" onClick={() => {}}>
-            Under the keyboard’s cursor
+          <MenuRow hint="⌘ K" onClick={() => {}}>
+            With a key
           </MenuRow>
           <MenuSeparator />
           <MenuRow disabled onClick={() => {}}>
@@ -31,10 +30,7 @@ export function Menus() {
           <MenuRow danger onClick={() => {}}>
             Remove section
           </MenuRow>
-          <MenuRow danger active onClick={() => {}}>
-            Remove section, lit
-          </MenuRow>
-        </MenuSurface>
+        </div>
       </Specimen>
       <Specimen name="Context menu" stacked>
         <Card style={{ padding: 0 }}>

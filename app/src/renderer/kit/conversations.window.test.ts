@@ -42,12 +42,30 @@ test('however far it is scrolled, no frame is painted without its rows', async (
   expect(await rows().count()).toBeLessThan(30)
 })
 
-test('the keys go on scrolling when the focused row is out of sight, and Tab goes on from it', async () => {
+test('Tab goes to the first row in view, however far the list was scrolled', async () => {
+  const listTop = (await list().boundingBox())?.y ?? 0
+  for (const start of [list(), openers().nth(2)]) {
+    await list().evaluate((element) => element.scrollTo(0, 0))
+    await start.focus()
+    await list().evaluate((element) => element.scrollTo(0, 3010))
+    await list().locator('article[style*="3040px"]').waitFor()
+    await press('Tab')
+    expect((await list().locator('article:focus-within').boundingBox())?.y).toBe(listTop + 30)
+    expect(await scrollTop()).toBe(3010)
+  }
+})
+
+test('the keys go on scrolling when the focused row is out of sight, and Shift+Tab goes back to it', async () => {
   await openers().nth(2).focus()
   for (let pages = 1; pages <= 3; pages++) {
     const before = await scrollTop()
+    const end = list().evaluate(
+      (element) =>
+        new Promise<void>((resolve) => element.addEventListener('scrollend', () => resolve(), { once: true })),
+    )
     await press('PageDown')
-    await expect.poll(scrollTop).toBeGreaterThan(before + 300)
+    await end
+    expect(await scrollTop()).toBeGreaterThan(before + 300)
   }
   await press('Shift+Tab')
   await expect.poll(scrollTop).toBeLessThan(100)

@@ -83,7 +83,7 @@ test.each(['top left', 'top right', 'bottom left', 'bottom right'])(
     const button = page.locator(`[data-corner="${corner}"]`)
     await button.click({ button: 'right' })
     const menu = page.getByRole('menu')
-    await expect.poll(() => menu.evaluate((element) => element === element.ownerDocument.activeElement)).toBe(true)
+    await expect.poll(() => menu.evaluate((element) => element.matches(':focus-within'))).toBe(true)
     const { x, y, width, height } = (await menu.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
     expect(Math.min(x, y)).toBeGreaterThanOrEqual(8)
     expect(x + width).toBeLessThanOrEqual(WIDTH - 8)

@@ -1,3 +1,8 @@
+import { configure } from '@testing-library/react'
+import { WAIT_LIMIT_MS } from '../time-limits.ts'
+
+configure({ asyncUtilTimeout: WAIT_LIMIT_MS })
+
 /** What jsdom leaves out and screens call. It lays nothing out, so nothing scrolls, and only styles hide an element. */
 Element.prototype.scrollIntoView ??= () => {}
 Element.prototype.checkVisibility ??= function isVisible(this: Element): boolean {
@@ -11,4 +16,24 @@ globalThis.ResizeObserver ??= class {
   observe() {}
   unobserve() {}
   disconnect() {}
+}
+/** Everything is in view. */
+globalThis.IntersectionObserver ??= class {
+  readonly root = null
+  readonly rootMargin = ''
+  readonly scrollMargin = ''
+  readonly thresholds = []
+  readonly #tell: () => void
+
+  constructor(tell: IntersectionObserverCallback) {
+    this.#tell = () => tell([{ isIntersecting: true } as IntersectionObserverEntry], this)
+  }
+  observe() {
+    this.#tell()
+  }
+  unobserve() {}
+  disconnect() {}
+  takeRecords() {
+    return []
+  }
 }

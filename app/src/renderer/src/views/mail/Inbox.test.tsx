@@ -95,6 +95,35 @@ test('a search walks through the provider’s history, and ends with the next on
   expect(screen.queryByText(/^Local cache only/)).toBeNull()
 })
 
+test('a folder opens where it was left, another search or order at its top', async () => {
+  await show()
+  const scroller = screen.getByRole('region', { name: 'Scrollable conversations' })
+  const scrollTo = (top: number) => {
+    scroller.scrollTop = top
+    fireEvent.scroll(scroller)
+  }
+  const search = (value: string) => fireEvent.change(screen.getByLabelText('Search mail'), { target: { value } })
+  const sort = async (order: string) => {
+    await press(/^Sort order/)
+    fireEvent.click(screen.getByRole('menuitemradio', { name: order }))
+  }
+  for (const words of ['M', '', 'M', '', 'Oldest', 'Newest']) {
+    scrollTo(400)
+    await (words.length > 1 ? sort(words) : search(words))
+    await pass()
+    expect(scroller.scrollTop).toBe(0)
+  }
+  scrollTo(400)
+  await press('Sent')
+  expect(scroller.scrollTop).toBe(0)
+  await press('Inbox')
+  expect(scroller.scrollTop).toBe(400)
+  await open('Racks')
+  scroller.scrollTop = 0 // as the browser does with what it hides
+  await press('‹ Back')
+  expect(scroller.scrollTop).toBe(400)
+})
+
 test('mail that comes in moves nothing that the user looks at', async () => {
   const mailOf = (day: number) => mailAbout(`Day ${day}`, { receivedAt: `2026-03-${day}T08:00:00.000Z` })
   mailbox.mail = [28, 27, 26, 25, 24, 23, 22, 21, 20].map(mailOf)

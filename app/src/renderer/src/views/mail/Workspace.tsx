@@ -8,6 +8,8 @@ import { useRailToggle } from './rail/use-rail-toggle.ts'
 import { ReaderPane } from './reader/ReaderPane.tsx'
 import { useInbox } from './state/use-inbox.ts'
 import { useSearchRequests } from './state/use-search-requests.ts'
+import { useDoubleClicks } from './use-double-clicks.ts'
+import { usePaneFocus } from './use-pane-focus.ts'
 import './Workspace.css'
 
 /** The folder rail, and beside it the list or the reader. */
@@ -15,19 +17,28 @@ export function Workspace(props: InboxProps) {
   const viewPrefs = useViewPrefs()
   const inbox = useInbox(props, viewPrefs)
   const { list, opened, pane } = inbox.state
+  const workspace = useRef<HTMLDivElement>(null)
   const listRef = useRef<HTMLDivElement>(null)
   const readerRef = useRef<HTMLElement>(null)
   const searchRef = useSearchRequests(props, pane, inbox.update)
   const toggle = useRailToggle(viewPrefs, readerRef)
+  usePaneFocus(pane, (shown) =>
+    shown === 'folders'
+      ? workspace.current?.querySelector<HTMLElement>('.folder-button[aria-current]')
+      : (listRef.current ?? searchRef.current),
+  )
+  const clicks = useDoubleClicks()
   const [places] = useState(() => new Map<string, number>())
 
   const notes = <ChangeNotes inbox={inbox} home={() => readerRef.current ?? listRef.current} />
   return (
     <div
+      ref={workspace}
       className="mail-workspace"
       data-pane={pane}
       data-rail-hidden={toggle.isHidden}
       data-unsure={!props.connection && !list?.rows.length}
+      {...clicks}
     >
       <RailPane inbox={inbox} provider={props.connection?.provider} toggle={toggle} />
       <ListPane

@@ -8,9 +8,25 @@ let page: Page
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const count = () => page.locator('.inbox-header__meta').textContent()
+const actions = () => page.getByRole('group', { name: 'Actions on the selected conversations' })
 const reader = () => page.getByRole('region', { name: 'Conversation reader' })
+const folder = (name: string) =>
+  page.getByRole('navigation', { name: 'Mailbox locations' }).getByRole('button', { name, exact: true })
+const heading = (name: string) => reader().getByRole('heading', { name, exact: true })
 const row = (subject: string) => page.locator('[data-thread-id]', { has: page.getByText(subject, { exact: true }) })
 const focused = () => page.locator(':focus').evaluate((element) => element.ariaLabel ?? element.textContent)
+
+const press = async (...keys: readonly string[]) => {
+  for (const key of keys) await page.keyboard.press(key)
+}
+/** Presses the key until that has the focus. It is an error when it takes more presses than a user would accept. */
+async function walk(key: string, name: string | RegExp, most: number): Promise<void> {
+  for (let pressed = 0; pressed < most; pressed++) {
+    await page.keyboard.press(key)
+    if ((await focused())?.match(name)) return
+  }
+  throw new Error(`${name} is more than ${most} times ${key} away.`)
+}
 
 async function showMail(conversations: number): Promise<void> {
   page.setDefaultTimeout(5000)
@@ -25,7 +41,12 @@ describe('in an Outlook mailbox', () => {
 
   beforeAll(async () => {
     mail = await openMailWindow('microsoft', (mailbox) => {
+      mailbox.addFolder('Vendors')
       for (const each of everydayMail) mailbox.add({ ...each, folder: 'archive' })
+      for (let number = 60; number > 0; number--) {
+        const receivedAt = new Date(Date.now() - number * 60_000).toISOString()
+        mailbox.add({ subject: 'Long story', conversationId: 'long', folder: 'archive', receivedAt })
+      }
       for (let number = 50; number > 0; number--) {
         mailbox.add({ subject: `Plan ${number}`, receivedAt: new Date(Date.now() - number * 60_000).toISOString() })
       }
@@ -45,9 +66,8 @@ describe('in an Outlook mailbox', () => {
       await page.keyboard.press('Tab')
       await page.keyboard.press('Tab')
     }
-    expect(await focused()).toBe('Archive') // behind the last row
     await page.getByText('50 selected').waitFor()
-    await page.keyboard.press('Enter')
+    await actions().getByText('Archive').click()
     await page.getByText(/^49 changed; 1 failed\./).waitFor()
     await expect.poll(count).toBe('1 conversations')
     expect(inFolder('inbox')).toEqual([refused?.subject])
@@ -56,10 +76,87 @@ describe('in an Outlook mailbox', () => {
     await page.getByText('Mailbox state restored exactly.').waitFor()
     await expect.poll(count).toBe('50 conversations')
     expect(inFolder('inbox')).toHaveLength(50)
+    mail.service.fault = () => null
+  })
+
+  test('all that mail is for can be done without a mouse', async () => {
+    await button('Hide folders').focus()
+    await walk('Tab', /^Inbox$/, 1)
+    await press('Enter')
+    await walk('Tab', 'Search mail', 12)
+    await page.keyboard.type('Plan 2')
+    await expect.poll(count).toBe('11 conversations')
+    await walk('Tab', 'Scrollable conversations', 7)
+    for (let ticked = 0; ticked < 10; ticked++) await press('Tab', 'Space', 'Tab')
+    await page.getByText('10 selected').waitFor()
+    await walk('Shift+Tab', /^Archive$/, 25)
+    await press('Enter')
+    await expect.poll(count).toBe('1 conversations')
+    await walk('Shift+Tab', /^Undo$/, 1)
+    await press('Enter')
+    await expect.poll(count).toBe('11 conversations')
+
+    await expect.poll(focused).toBe('Scrollable conversations')
+    await press('Tab', 'Tab', 'Enter')
+    await heading('Plan 2').waitFor()
+    await walk('Tab', /^Move to…$/, 3)
+    await press('Enter')
+    await walk('Tab', /^Vendors$/, 9)
+    await press('Enter')
+    await expect.poll(count).toBe('10 conversations')
+    await expect.poll(focused).toBe('Scrollable conversations')
+    await press('Tab', 'Tab', 'Enter')
+    await heading('Plan 20').waitFor()
+    await press('Escape')
+    await page.getByLabel('Search mail').fill('')
+  })
+
+  test('the second click of a double click does nothing to what has come under it', async () => {
+    const notes = () => page.locator('.change-notes').textContent()
+    await row('Plan 5').click()
+    const archive = await reader().getByRole('button', { name: 'Archive' }).boundingBox()
+    const [x, y] = [(archive?.x ?? 0) + 9, (archive?.y ?? 0) + 9]
+    await press('Escape')
+    await page.mouse.dblclick(x, y)
+    await reader().waitFor()
+    expect(await notes()).not.toMatch(/Applying|Archive/)
+
+    await page.mouse.click(x, y)
+    await reader().waitFor({ state: 'hidden' })
+    await page.mouse.down({ clickCount: 2 })
+    await page.mouse.up({ clickCount: 2 })
+    expect(await reader().count()).toBe(0)
+    await button('Undo').click()
+    await page.getByText('Mailbox state restored exactly.').waitFor()
+  })
+
+  test('a long conversation is not read before its newest message is in view', async () => {
+    await folder('Archive').click()
+    await row('Long story').click()
+    await page.getByText('60 messages · oldest to newest').waitFor()
+    await page.waitForTimeout(2500)
+    expect(await button('Mark read').count()).toBe(1)
+    await press('End')
+    await button('Mark unread').waitFor()
+    await folder('Inbox').click()
+  })
+
+  test('in a narrow window the focus goes with folders and list', async () => {
+    await page.setViewportSize({ width: 760, height: 700 })
+    await button('‹ Folders').press('Enter')
+    await expect.poll(focused).toBe('Inbox')
+    await walk('Tab', 'Vendors', 9)
+    await press('Enter')
+    await expect.poll(focused).toBe('Scrollable conversations')
+    await button('‹ Folders').click()
+    await folder('Drafts').press('Enter')
+    await expect.poll(focused).toBe('Search mail')
+    await button('‹ Folders').click()
+    await folder('Inbox').click()
+    await page.setViewportSize({ width: 1100, height: 1100 })
   })
 
   test('a mail that is looked at for two seconds is read, and nothing else on the screen changes', async () => {
-    mail.service.fault = () => null
     await page.getByRole('group', { name: 'Show' }).getByText('Unread').click()
     await row('Plan 5').click()
     const words = () => page.locator('.app-shell').innerText()

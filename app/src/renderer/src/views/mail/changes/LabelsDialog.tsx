@@ -1,8 +1,9 @@
 import { useState } from 'react'
 import type { ConversationActionView, MailLocationView } from '#shared/views/mailbox.ts'
 import { Button } from '../../../components/Button.tsx'
+import { Dialog } from '../../../components/dialog/Dialog.tsx'
+import { DialogActions } from '../../../components/dialog/DialogActions.tsx'
 import { useLoaded } from '../../../hooks/use-loaded.ts'
-import { MailDialog } from '../locations/MailDialog.tsx'
 import { locationName, ownLocations } from '../rail/locations.ts'
 import { type LabelChoice, labelMark, nextChoice } from './label-choices.ts'
 import './LabelsDialog.css'
@@ -25,12 +26,8 @@ export function LabelsDialog({ threadId, locations, onClose, onApply }: LabelsDi
     onApply({ kind: 'set-labels', add: chosen('add'), remove: chosen('remove') })
   }
   return (
-    <MailDialog
-      title="Gmail labels"
-      detail="Checked means all messages, a dash means mixed. Click to add, remove, or leave unchanged."
-      holdsChoices
-      onClose={onClose}
-    >
+    <Dialog title="Gmail labels" width={420} holdsChoices onClose={onClose}>
+      <p>Checked means all messages, a dash means mixed. Click to add, remove, or leave unchanged.</p>
       <ul className="labels-dialog__labels">
         {labels.map((label) => {
           const { id } = label
@@ -58,12 +55,12 @@ export function LabelsDialog({ threadId, locations, onClose, onApply }: LabelsDi
           )
         })}
       </ul>
-      <footer className="labels-dialog__actions">
+      <DialogActions>
         <Button onClick={onClose}>Cancel</Button>
         <Button tone="primary" onClick={apply}>
           Apply labels
         </Button>
-      </footer>
-    </MailDialog>
+      </DialogActions>
+    </Dialog>
   )
 }

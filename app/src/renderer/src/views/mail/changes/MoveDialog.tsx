@@ -1,5 +1,5 @@
 import type { ConversationActionView, MailLocationView } from '#shared/views/mailbox.ts'
-import { MailDialog } from '../locations/MailDialog.tsx'
+import { Dialog } from '../../../components/dialog/Dialog.tsx'
 import { locationName } from '../rail/locations.ts'
 import { destinationsFrom } from './allowed.ts'
 import './MoveDialog.css'
@@ -17,7 +17,7 @@ export function MoveDialog({ source, locations, onClose, onMove }: MoveDialogPro
     onMove({ kind: 'move', sourceLocationId: source, destinationLocationId })
   }
   return (
-    <MailDialog title="Move to…" onClose={onClose}>
+    <Dialog title="Move to…" width={420} onClose={onClose}>
       <ul className="move-dialog">
         {destinationsFrom(source, locations).map((location) => (
           <li key={location.id}>
@@ -27,6 +27,6 @@ export function MoveDialog({ source, locations, onClose, onMove }: MoveDialogPro
           </li>
         ))}
       </ul>
-    </MailDialog>
+    </Dialog>
   )
 }

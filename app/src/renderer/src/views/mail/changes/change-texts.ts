@@ -1,3 +1,4 @@
+import { UNDO_SECONDS } from '#shared/undo-time.ts'
 import type { ConversationActionView, MailMutationResultView } from '#shared/views/mailbox.ts'
 import { type ChangeFailure, type InboxNotice, noticeOf } from '../state/inbox-state.ts'
 
@@ -9,7 +10,7 @@ export function changeNotice(
   const count = cancelled.toLocaleString()
   if (succeeded > 0) {
     const rest = cancelled > 0 ? ` ${count} unstarted changes were cancelled.` : ''
-    return noticeOf(`${actionLabel(action)} confirmed by provider.${rest}`, 10, operationIds)
+    return noticeOf(`${actionLabel(action)} confirmed by provider.${rest}`, UNDO_SECONDS, operationIds)
   }
   return cancelled > 0 ? noticeOf(`${count} unstarted conversation changes were cancelled.`, 5) : undefined
 }

@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import type { ConversationActionView, MailMutationTargetView } from '#shared/views/mailbox.ts'
+import { useLatest } from '../../../hooks/use-latest.ts'
 import { ipcErrorMessage } from '../../../ipc-error-message.ts'
 import {
   allMatchingSelected,
@@ -26,7 +27,6 @@ import {
   selectedCount,
 } from '../state/inbox-state.ts'
 import type { Update } from '../state/list-transitions.ts'
-import { useLatest } from '../state/use-latest.ts'
 import { undoOperations } from './undo-operations.ts'
 
 export interface MailboxChanges {

@@ -1,19 +1,20 @@
 import { useState } from 'react'
-import type { MailboxQueryView } from '#shared/views/mailbox.ts'
+import { useLatest } from '../../../hooks/use-latest.ts'
 import { ipcErrorMessage } from '../../../ipc-error-message.ts'
+import type { ProviderHistory } from '../history/use-provider-history.ts'
 import { locationTitle } from '../rail/locations.ts'
 import { allMatchingSelected, changeFailed } from '../state/change-transitions.ts'
 import { type InboxState, listedSet, matchingQuery } from '../state/inbox-state.ts'
-import type { Update } from '../state/list-transitions.ts'
-import { useLatest } from '../state/use-latest.ts'
+import type { InboxModel } from '../state/use-inbox.ts'
+
+export interface SelectAll {
+  readonly isCounting: boolean
+  /** Undefined when all that the provider has for the list is on this page. */
+  readonly selectAll: (() => Promise<void>) | undefined
+}
 
 /** Selects all that the list finds, once the provider has counted it and the user has agreed to the number. */
-export function useSelectAll(
-  state: InboxState,
-  update: Update,
-  count: (query: MailboxQueryView) => Promise<number>,
-  refresh: () => Promise<void>,
-): { readonly isCounting: boolean; readonly selectAll: () => Promise<void> } {
+export function useSelectAll({ state, update, reads }: InboxModel, { count, progress }: ProviderHistory): SelectAll {
   const [isCounting, setIsCounting] = useState(false)
   const latest = useLatest(state)
   const selectAll = async () => {
@@ -21,7 +22,7 @@ export function useSelectAll(
     setIsCounting(true)
     try {
       const exact = await count(matchingQuery(state))
-      await refresh()
+      await reads.refreshList()
       if (isWanted() && window.confirm(selectAllQuestion(state, exact))) update(allMatchingSelected(exact))
     } catch (error) {
       if (isWanted()) update(changeFailed({ sentence: ipcErrorMessage(error) }))
@@ -29,7 +30,9 @@ export function useSelectAll(
       setIsCounting(false)
     }
   }
-  return { isCounting, selectAll }
+  const { list, total } = state
+  const isAllHere = list !== undefined && list.rows.length >= (total ?? 0) && progress.isComplete
+  return { isCounting, selectAll: isAllHere ? undefined : selectAll }
 }
 
 function selectAllQuestion(state: InboxState, count: number): string {

@@ -1,8 +1,8 @@
 import type { ReactNode } from 'react'
 import type { RouteCount, RouteCountsView } from '#shared/views/triage.ts'
 import { MenuLabel } from '../../../components/menu/MenuLabel.tsx'
+import { MenuRow } from '../../../components/menu/MenuRow.tsx'
 import { MenuSeparator } from '../../../components/menu/MenuSeparator.tsx'
-import { Choice } from './Choice.tsx'
 import type { InboxFilters } from './filters.ts'
 
 export interface FilterChoicesProps {
@@ -28,43 +28,43 @@ export function FilterChoices({ filters, routes, onPick }: FilterChoicesProps) {
     counts.map(({ name, threads }) => {
       const route = `${kind}:${name}`
       return (
-        <Choice
+        <MenuRow
           key={name}
-          checked={filters.route === route}
+          check={filters.route === route}
           hint={threads.toLocaleString()}
-          routeOption={route}
-          onPick={() => onPick({ route })}
+          data-route-option={route}
+          onClick={() => onPick({ route })}
         >
           {name}
-        </Choice>
+        </MenuRow>
       )
     })
   return (
     <>
       <Group label="Attachments">
         {ATTACHMENTS.map(([attachments, label]) => (
-          <Choice
+          <MenuRow
             key={attachments}
-            checked={filters.attachments === attachments}
-            onPick={() => onPick({ attachments })}
+            check={filters.attachments === attachments}
+            onClick={() => onPick({ attachments })}
           >
             {label}
-          </Choice>
+          </MenuRow>
         ))}
       </Group>
       <MenuSeparator />
       <Group label="AI-tracked">
         {TRACKED.map(([tracked, label]) => (
-          <Choice key={tracked} checked={filters.tracked === tracked} onPick={() => onPick({ tracked })}>
+          <MenuRow key={tracked} check={filters.tracked === tracked} onClick={() => onPick({ tracked })}>
             {label}
-          </Choice>
+          </MenuRow>
         ))}
       </Group>
       <MenuSeparator />
       <Group label="Branch or vendor">
-        <Choice checked={filters.route === ''} onPick={() => onPick({ route: '' })}>
+        <MenuRow check={filters.route === ''} onClick={() => onPick({ route: '' })}>
           Any
-        </Choice>
+        </MenuRow>
         {routes.branches.length > 0 && <Group label="Branches">{routeChoices('branch', routes.branches)}</Group>}
         {routes.vendors.length > 0 && <Group label="Vendors">{routeChoices('vendor', routes.vendors)}</Group>}
       </Group>

@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { Choice } from './Choice.tsx'
+import { MenuRow } from '../../../components/menu/MenuRow.tsx'
 import { FilterChoices } from './FilterChoices.tsx'
 import { FilterPill } from './FilterPill.tsx'
 import { activeFilterPills, clearedFilter, type InboxFilters } from './filters.ts'
@@ -37,16 +37,7 @@ export function FilterLine({ filters, onFilters, sort, onSort, routes }: FilterL
           label={pills.length > 0 ? `Filter · ${pills.length}` : 'Filter'}
           name={pills.length > 0 ? `Filter, ${pills.length} active` : undefined}
         >
-          {(close) => (
-            <FilterChoices
-              filters={filters}
-              routes={routes}
-              onPick={(picked) => {
-                close()
-                change(picked)
-              }}
-            />
-          )}
+          <FilterChoices filters={filters} routes={routes} onPick={change} />
         </HeaderMenu>
         {pills.map(({ key, label }) => (
           <FilterPill
@@ -60,20 +51,11 @@ export function FilterLine({ filters, onFilters, sort, onSort, routes }: FilterL
         ))}
       </div>
       <HeaderMenu align="end" label={sortLabel(sort)} name={`Sort order: ${sortLabel(sort)}`}>
-        {(close) =>
-          SORT_OPTIONS.map(({ value, label }) => (
-            <Choice
-              key={value}
-              checked={value === sort}
-              onPick={() => {
-                close()
-                if (value !== sort) onSort(value)
-              }}
-            >
-              {label}
-            </Choice>
-          ))
-        }
+        {SORT_OPTIONS.map(({ value, label }) => (
+          <MenuRow key={value} check={value === sort} onClick={() => value !== sort && onSort(value)}>
+            {label}
+          </MenuRow>
+        ))}
       </HeaderMenu>
     </div>
   )

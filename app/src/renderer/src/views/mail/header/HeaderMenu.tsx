@@ -1,7 +1,7 @@
-import { type FocusEvent, type ReactNode, type RefObject, useId, useRef, useState } from 'react'
-import { dismissMenu } from '../../../components/context-menu/dismiss-menu.ts'
+import type { ReactNode, RefObject } from 'react'
 import { SidebarIcon } from '../../../components/icons/SidebarIcon.tsx'
-import { MenuPanel } from './MenuPanel.tsx'
+import { Menu } from '../../../components/menu/Menu.tsx'
+import { useMenuButton } from '../../../components/menu/use-menu-button.ts'
 import './HeaderMenu.css'
 
 export interface HeaderMenuProps {
@@ -12,42 +12,23 @@ export interface HeaderMenuProps {
   readonly align?: 'start' | 'end'
   /** For an owner who moves the focus to the button. */
   readonly trigger?: RefObject<HTMLButtonElement | null>
-  /** The rows. `close` gives the focus back to the button. */
-  readonly children: (close: () => void) => ReactNode
+  /** The rows. */
+  readonly children: ReactNode
 }
 
-/** A button with a menu under it, which closes as soon as the focus is elsewhere. */
+/** A button with a menu under it. */
 export function HeaderMenu({ label, name, align = 'start', trigger, children }: HeaderMenuProps) {
-  const id = useId()
-  const own = useRef<HTMLButtonElement>(null)
-  const button = trigger ?? own
-  const [isOpen, setIsOpen] = useState(false)
-  const hide = () => setIsOpen(false)
-  const close = () => dismissMenu(button.current, hide)
-  const leave = ({ currentTarget, relatedTarget }: FocusEvent) => {
-    if (!currentTarget.contains(relatedTarget)) hide()
-  }
+  const { isOpen, button, menu } = useMenuButton(trigger)
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only hears where the focus goes
-    <div className="inbox-header-menu" data-align={align} onBlur={leave}>
-      <button
-        ref={button}
-        id={`${id}-trigger`}
-        type="button"
-        className="inbox-header-menu__button"
-        aria-label={name}
-        aria-haspopup="menu"
-        aria-expanded={isOpen}
-        aria-controls={isOpen ? id : undefined}
-        onClick={() => setIsOpen(!isOpen)}
-      >
+    <div className="inbox-header-menu" data-align={align}>
+      <button type="button" {...button} className="inbox-header-menu__button" aria-label={name}>
         {label}
         <SidebarIcon name="chevron" size={12} />
       </button>
       {isOpen && (
-        <MenuPanel id={id} button={button} onClose={close} onLeave={hide}>
-          {children(close)}
-        </MenuPanel>
+        <Menu {...menu} className="inbox-menu">
+          {children}
+        </Menu>
       )}
     </div>
   )

@@ -5,7 +5,7 @@ export interface ListMeta {
   readonly drafts: boolean
 }
 
-/** The count beside the list's title. The release check looks for "1 conversations", so the word has no singular. */
+/** The count beside the list's title. Scripts that drive the window from outside read "1 conversations", so the word has no singular. */
 export function listMeta({ loaded, total, drafts }: ListMeta): string {
   const count = total.toLocaleString()
   if (!loaded) return 'Count unavailable'

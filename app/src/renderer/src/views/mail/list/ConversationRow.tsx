@@ -57,7 +57,7 @@ function Row({ row, top, when, route, isSelected, isChecked, actions }: Conversa
         onClick={() => actions.open(row)}
       >
         {unread && <span className="screen-reader-only">Unread. </span>}
-        <span className="inbox-conversation__sender" dir="auto">
+        <span className="inbox-conversation__sender" dir="auto" title={row.senderAddress ?? undefined}>
           {sender || 'Unknown sender'}
         </span>
         <Line row={row} />

@@ -2,6 +2,7 @@ import { type CSSProperties, type RefObject, useLayoutEffect, useMemo, useRef, u
 import type { ConversationView } from '#shared/views/mailbox.ts'
 import { formatWhen } from '../../../components/format-when.ts'
 import { ConversationRow, type RowActions } from './ConversationRow.tsx'
+import { tabIntoView } from './tab-into-view.ts'
 import { carryThreads } from './thread-drag.ts'
 import { useViewport } from './use-viewport.ts'
 import { ROW_HEIGHT, visibleRows } from './visible-rows.ts'
@@ -44,6 +45,7 @@ export function VirtualConversationList(props: VirtualConversationListProps) {
       data-selecting={checked.size > 0}
       style={{ '--inbox-row-height': `${ROW_HEIGHT}px` } as CSSProperties}
       onScroll={follow}
+      onKeyDown={tabIntoView}
     >
       <div className="conversation-list__rows" style={{ height: rows.length * ROW_HEIGHT }}>
         {rows.map(

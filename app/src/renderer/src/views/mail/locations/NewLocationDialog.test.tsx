@@ -26,14 +26,6 @@ const field = () => screen.getByRole<HTMLInputElement>('textbox', { name: 'Name'
 const type = (value: string) => fireEvent.change(field(), { target: { value } })
 const submit = () => fireEvent.submit(field())
 
-function tryToClose(): void {
-  const dialog = screen.getByRole('dialog')
-  fireEvent.keyDown(field(), { key: 'Escape' })
-  fireEvent.mouseDown(dialog.parentElement ?? dialog)
-  fireEvent.click(screen.getByRole('button', { name: 'Close' }))
-  fireEvent.click(screen.getByRole('button', { name: 'Cancel' }))
-}
-
 test('nothing is asked for a name that is missing or taken', () => {
   type('  ')
   submit()
@@ -44,15 +36,17 @@ test('nothing is asked for a name that is missing or taken', () => {
   type('vendors 2')
   expect(screen.queryByRole('alert')).toBeNull()
   expect(requests).toEqual([])
-  tryToClose()
-  expect(onClose).toHaveBeenCalledTimes(4)
+  fireEvent.click(screen.getByRole('button', { name: 'Cancel' }))
+  expect(onClose).toHaveBeenCalledOnce()
 })
 
 test('while the provider is asked nothing else can be done, and a refusal leaves the name to be mended', async () => {
   type(' Claims ')
   submit()
   submit()
-  tryToClose()
+  fireEvent.keyDown(field(), { key: 'Escape' })
+  fireEvent.click(screen.getByRole('button', { name: 'Cancel' }))
+  expect(screen.getByRole('dialog').closest('[data-closing]')?.getAttribute('data-closing')).toBe('false')
   expect(requests.map(({ args }) => args)).toEqual([['Claims']])
   expect(onClose).not.toHaveBeenCalled()
   expect(field().readOnly).toBe(true)

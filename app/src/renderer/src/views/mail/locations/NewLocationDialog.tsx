@@ -1,10 +1,11 @@
 import { type FormEvent, useId, useRef, useState } from 'react'
 import type { MailboxCapabilitiesView, MailLocationView } from '#shared/views/mailbox.ts'
 import { Button } from '../../../components/Button.tsx'
+import { Dialog } from '../../../components/dialog/Dialog.tsx'
+import { DialogActions } from '../../../components/dialog/DialogActions.tsx'
 import { dialogInput, Field } from '../../../components/dialog/Field.tsx'
 import { ipcErrorMessage } from '../../../ipc-error-message.ts'
 import { locationNameProblem } from './location-names.ts'
-import { MailDialog } from './MailDialog.tsx'
 import './NewLocationDialog.css'
 
 export interface NewLocationDialogProps {
@@ -50,18 +51,14 @@ export function NewLocationDialog({ model, providerName, existingNames, onClose,
   }
 
   return (
-    <MailDialog
-      title={`New ${noun}`}
-      detail={`Created at the top level of ${providerName}. Mail goes into it only when you choose Move.`}
-      isBusy={isBusy}
-      onClose={onClose}
-    >
+    <Dialog title={`New ${noun}`} width={420} isBusy={isBusy} onClose={onClose}>
+      <p>Created at the top level of {providerName}. Mail goes into it only when you choose Move.</p>
       <form className="new-location" onSubmit={create}>
         <Field label="Name">
           <input
             ref={field}
             className={dialogInput}
-            data-autofocus
+            autoFocus
             maxLength={255}
             value={name}
             readOnly={isBusy}
@@ -79,15 +76,15 @@ export function NewLocationDialog({ model, providerName, existingNames, onClose,
             {problem}
           </p>
         )}
-        <footer className="new-location__actions">
+        <DialogActions>
           <Button disabled={isBusy} onClick={() => onClose()}>
             Cancel
           </Button>
           <Button type="submit" tone="primary" disabled={wanted === ''}>
             {isBusy ? 'Creating…' : `Create ${noun}`}
           </Button>
-        </footer>
+        </DialogActions>
       </form>
-    </MailDialog>
+    </Dialog>
   )
 }

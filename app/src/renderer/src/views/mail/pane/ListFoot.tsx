@@ -1,29 +1,26 @@
-import { type ReactNode, type RefObject, useEffect, useState } from 'react'
-import { useSelectAll } from '../changes/use-select-all.ts'
+import { type ReactNode, useEffect, useState } from 'react'
 import { historyLine, isWholeHistory } from '../history/history-progress.ts'
 import type { ProviderHistory } from '../history/use-provider-history.ts'
-import { listQuery, selectedCount } from '../state/inbox-state.ts'
+import { listQuery } from '../state/inbox-state.ts'
 import { turnedTo } from '../state/list-transitions.ts'
 import type { InboxModel } from '../state/use-inbox.ts'
 import { Paging } from './Paging.tsx'
-import { SelectionBar } from './SelectionBar.tsx'
 import './ListFoot.css'
 
 export interface ListFootProps {
   readonly inbox: InboxModel
   readonly history: ProviderHistory
-  readonly listRef: RefObject<HTMLElement | null>
+  /** The whole history is being read, to count what matches. */
+  readonly isCounting: boolean
 }
 
 /** Under the list, where its coming and going moves no row. */
-export function ListFoot({ inbox, history, listRef }: ListFootProps) {
-  const { state, update, reads, changes } = inbox
-  const { list, capabilities, selection, page } = state
+export function ListFoot({ inbox, history, isCounting }: ListFootProps) {
+  const { state, update } = inbox
+  const { capabilities, page } = state
   const total = state.total ?? 0
-  const { isCounting, selectAll } = useSelectAll(state, update, history.count, reads.refreshList)
   const remaining = capabilities?.writePreparation?.remainingConversations
   const progress = historyLine(history.progress, isCounting || isWholeHistory(listQuery(state)))
-  const isAllHere = list !== undefined && list.rows.length >= total && history.progress.isComplete
   return (
     <footer className="list-foot">
       {remaining !== undefined && (
@@ -33,15 +30,6 @@ export function ListFoot({ inbox, history, listRef }: ListFootProps) {
         </Line>
       )}
       {progress && <Line>{progress}</Line>}
-      {selectedCount(selection) > 0 && (
-        <SelectionBar
-          state={state}
-          onChange={(action) => changes.changeSelection(selection, action)}
-          onSelectAll={isAllHere ? undefined : selectAll}
-          isCounting={isCounting}
-          home={() => listRef.current}
-        />
-      )}
       <Paging page={page} total={total} onTurn={(next) => update(turnedTo(next))} />
     </footer>
   )

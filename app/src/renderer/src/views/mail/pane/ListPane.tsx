@@ -3,6 +3,7 @@ import type { RouteCountsView } from '#shared/views/triage.ts'
 import { Late } from '../../../components/Late.tsx'
 import { type Loaded, useLoaded } from '../../../hooks/use-loaded.ts'
 import { DraftList } from '../../drafts/DraftList.tsx'
+import { useSelectAll } from '../changes/use-select-all.ts'
 import { InboxHeader } from '../header/InboxHeader.tsx'
 import { listMeta } from '../header/list-meta.ts'
 import { useProviderHistory } from '../history/use-provider-history.ts'
@@ -10,12 +11,13 @@ import { VirtualConversationList } from '../list/VirtualConversationList.tsx'
 import { DRAFTS, locationTitle } from '../rail/locations.ts'
 import type { RailToggle } from '../rail/use-rail-toggle.ts'
 import { threadChecked, threadsSelected } from '../state/change-transitions.ts'
-import { checkedThreads, listQuery } from '../state/inbox-state.ts'
+import { checkedThreads, listQuery, selectedCount } from '../state/inbox-state.ts'
 import { searched, sorted } from '../state/list-transitions.ts'
 import { conversationOpened, foldersShown, listShown } from '../state/reader-transitions.ts'
 import type { InboxModel } from '../state/use-inbox.ts'
 import { ListAlerts } from './ListAlerts.tsx'
 import { ListFoot } from './ListFoot.tsx'
+import { SelectionBar } from './SelectionBar.tsx'
 import { useListPlace } from './use-list-place.ts'
 import { useSteadyRows } from './use-steady-rows.ts'
 import './ListPane.css'
@@ -41,7 +43,8 @@ export function ListPane({ inbox, listRef, searchRef, railToggle, notes }: ListP
   const routes = useLoaded('routes', () => window.tolvane.routeCounts())
   const canSearchProvider = !onDrafts && locationId !== '' && state.capabilities?.remoteSearch === 'available'
   const history = useProviderHistory(canSearchProvider ? listQuery(state) : null, reads.refreshList)
-  useListPlace(listRef, JSON.stringify(list?.query), isHidden)
+  const all = useSelectAll(inbox, history)
+  useListPlace(listRef, list?.query, isHidden)
   useSteadyRows(listRef, list)
 
   const written = drafts.state === 'loaded' ? drafts.value : undefined
@@ -83,7 +86,11 @@ export function ListPane({ inbox, listRef, searchRef, railToggle, notes }: ListP
         onRetry={onDrafts ? drafts.reload : reads.refreshList}
         routes={routes}
       />
+      {!onDrafts && selectedCount(state.selection) > 0 && (
+        <SelectionBar inbox={inbox} {...all} home={() => listRef.current} />
+      )}
       <div className="list-pane__body">
+        {notes}
         {onDrafts ? (
           written && <DraftList drafts={written} />
         ) : (
@@ -104,9 +111,8 @@ export function ListPane({ inbox, listRef, searchRef, railToggle, notes }: ListP
             <p className="list-pane__reading">Reading…</p>
           </Late>
         )}
-        {notes}
       </div>
-      {!onDrafts && <ListFoot inbox={inbox} history={history} listRef={listRef} />}
+      {!onDrafts && <ListFoot inbox={inbox} history={history} isCounting={all.isCounting} />}
     </section>
   )
 }

@@ -1,14 +1,31 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
+import type { MailboxQueryView } from '#shared/views/mailbox.ts'
 
-/** Opens each list where the user left it, and a new one at its top. */
-export function useListPlace(list: RefObject<HTMLElement | null>, shown: string, isHidden: boolean): void {
-  const places = useRef(new Map<string, number>())
+interface Place {
+  readonly shown: string
+  readonly top: number
+}
+
+/**
+ * Opens each folder where the user left it, and the list where it was when the reader closes. Another search, filter, order
+ * or page in the same folder begins at the top, also one that was there before.
+ */
+export function useListPlace(
+  list: RefObject<HTMLElement | null>,
+  query: MailboxQueryView | undefined,
+  isHidden: boolean,
+): void {
+  const places = useRef(new Map<string, Place>())
+  const folder = query?.locationId
+  const shown = JSON.stringify(query)
   useLayoutEffect(() => {
     const element = list.current
-    if (!element || isHidden) return // hidden, it has no place
-    element.scrollTop = places.current.get(shown) ?? 0
-    const note = () => places.current.set(shown, element.scrollTop)
+    if (!element || folder === undefined || isHidden) return // hidden, it has no place
+    const left = places.current.get(folder)
+    element.scrollTop = left?.shown === shown ? left.top : 0
+    const note = () => places.current.set(folder, { shown, top: element.scrollTop })
+    note()
     element.addEventListener('scroll', note)
     return () => element.removeEventListener('scroll', note)
-  }, [list, shown, isHidden])
+  }, [list, folder, shown, isHidden])
 }

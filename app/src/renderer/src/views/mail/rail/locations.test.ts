@@ -40,6 +40,9 @@ test.each([
   ['@archive', 'folders', undefined],
   ['@all', undefined, undefined],
   ['', 'folders', undefined],
+  ['sent', 'folders', undefined],
+  ['sent', 'labels', 'sent'],
 ] as const)('from "%s" in a mailbox of %s, mail is taken out of %s', (shown, model, source) => {
-  expect(sourceLocation(shown, [location('in', { systemRole: 'inbox' })], model)).toBe(source)
+  const locations = [location('in', { systemRole: 'inbox' }), location('sent', { systemRole: 'sentitems' })]
+  expect(sourceLocation(shown, locations, model)).toBe(source)
 })

@@ -60,15 +60,16 @@ export function locationDepth(location: MailLocationView, locations: readonly Ma
 
 /**
  * What a move or an archiving takes conversations out of, which must be a place of the mailbox. In a mailbox of labels,
- * mail that is seen anywhere else can still leave the inbox.
+ * mail that is seen anywhere else can still leave the inbox. In one of folders, what the user has sent stays where it is.
  */
 export function sourceLocation(
   locationId: string,
   locations: readonly MailLocationView[],
   model: 'folders' | 'labels' | undefined,
 ): string | undefined {
-  if (!locationId.startsWith('@')) return locationId || undefined
-  return model === 'labels' ? locationWithRole(locations, 'inbox')?.id : undefined
+  if (locationId.startsWith('@')) return model === 'labels' ? locationWithRole(locations, 'inbox')?.id : undefined
+  const staysThere = model === 'folders' && locationId === locationWithRole(locations, 'sentitems')?.id
+  return staysThere ? undefined : locationId || undefined
 }
 
 export function locationTitle(locationId: string, locations: readonly MailLocationView[]): string {

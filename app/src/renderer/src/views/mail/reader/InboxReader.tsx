@@ -38,6 +38,7 @@ export function InboxReader(props: InboxReaderProps) {
   }
   return (
     <section className="inbox-reader" aria-label="Conversation reader" onKeyDown={press}>
+      {notes}
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it */}
       <section ref={scrollRef} className="inbox-reader-scroll" tabIndex={0} aria-label="Conversation content">
         <div ref={column} className="inbox-reader-column">
@@ -59,7 +60,6 @@ export function InboxReader(props: InboxReaderProps) {
           <ThreadReader threadId={row.threadId} />
         </div>
       </section>
-      {notes}
     </section>
   )
 }
@@ -70,7 +70,8 @@ function Facts({ row }: { readonly row: ConversationView }) {
   return (
     <p className="inbox-reader__facts">
       <span>
-        {senderName || senderAddress || 'Unknown sender'} · {formatWhen(receivedAt)}
+        <span title={senderAddress ?? undefined}>{senderName || senderAddress || 'Unknown sender'}</span> ·{' '}
+        {formatWhen(receivedAt)}
       </span>
       {branch && <Pill>Branch: {branch}</Pill>}
       {vendor && <Pill>Vendor: {vendor}</Pill>}

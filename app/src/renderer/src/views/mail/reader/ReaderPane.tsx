@@ -10,6 +10,7 @@ import type { InboxModel } from '../state/use-inbox.ts'
 import type { ToolbarAction } from '../toolbar/toolbar-plan.ts'
 import { InboxReader } from './InboxReader.tsx'
 import { useAutomaticRead } from './use-automatic-read.ts'
+import { useNewestInView } from './use-newest-in-view.ts'
 
 export interface ReaderPaneProps {
   readonly inbox: InboxModel
@@ -34,7 +35,8 @@ export function ReaderPane({ inbox, opened, home, ...shown }: ReaderPaneProps) {
   const isToBeRead = unread && !markedUnread && !keptUnread.has(threadId) && allows(capabilities, 'setRead')
   // The provider takes a change back only while nothing else has changed since.
   const isInUse = dialog !== null || changing.includes(threadId) || notice?.threadId === threadId
-  useAutomaticRead(isToBeRead && !isInUse ? threadId : null, changes.markRead)
+  const isInView = useNewestInView(shown.scrollRef)
+  useAutomaticRead(isToBeRead && !isInUse && isInView ? threadId : null, changes.markRead)
 
   const filing: ToolbarAction[] = [
     {

@@ -1,6 +1,7 @@
 import { useCallback, useState } from 'react'
 import type { SyncState } from '#shared/views/connection.ts'
 import { usePolling } from '../../../hooks/use-polling.ts'
+import { useReading } from '../../../hooks/use-reading.ts'
 import { DRAFTS } from '../rail/locations.ts'
 import { type InboxState, listedSet, listQuery } from './inbox-state.ts'
 import {
@@ -13,7 +14,6 @@ import {
   totalRead,
   type Update,
 } from './list-transitions.ts'
-import { useReading } from './use-reading.ts'
 
 const PREPARATION_MS = 2000
 /** The first pass over a mailbox takes minutes, and its mail shows as it comes. */
@@ -29,14 +29,14 @@ export interface InboxReads {
 export function useInboxReads(state: InboxState, update: Update, sync: SyncState | undefined): InboxReads {
   const { locationId, capabilities, list, pane, revision } = state
 
-  const refreshLocations = useReading({
+  const { refresh: refreshLocations } = useReading({
     subject: locationId,
     read: () => window.tolvane.mailLocations(),
     onRead: (locations) => update(locationsRead(locations)),
     onFailure: () => update(locationsFailed),
   })
   // Apart from the locations: the provider may have to be asked for this, and the list doesn't wait for that.
-  const refreshCapabilities = useReading({
+  const { refresh: refreshCapabilities } = useReading({
     subject: locationId,
     read: () => window.tolvane.mailboxCapabilities(),
     onRead: (capabilities) => update(capabilitiesRead(capabilities)),
@@ -54,14 +54,14 @@ export function useInboxReads(state: InboxState, update: Update, sync: SyncState
   const query = listQuery(state)
   const reading = JSON.stringify([listedSet(state), revision, syncedAt])
   const isChosen = locationId !== DRAFTS && (locationId !== '' || state.hasFailed.locations)
-  const refreshRows = useReading({
+  const { refresh: refreshRows } = useReading({
     subject: isChosen ? JSON.stringify([query, reading]) : null,
     read: async () => ({ query, reading, rows: await window.tolvane.mailboxPage(query) }),
     onRead: (list) => update(listRead(list)),
     onFailure: (sentence) => update(listFailed(sentence)),
   })
   // Counting takes the store much longer than a page. It waits until that shows, and another page needs no other count.
-  const refreshTotal = useReading({
+  const { refresh: refreshTotal } = useReading({
     subject: list?.reading ?? null,
     read: () => window.tolvane.mailboxCount({ ...list?.query, offset: 0 }),
     onRead: (total) => update(totalRead(total)),

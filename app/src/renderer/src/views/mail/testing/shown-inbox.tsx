@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen, within } from '@testing-library/react'
 import { conversation } from '@tolvane/testkit/page/conversation.ts'
 import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
+import { threadMessage } from '@tolvane/testkit/page/thread-message.ts'
 import { afterEach, beforeEach, vi } from 'vitest'
 import { DEFAULT_VIEW_PREFS } from '#shared/default-view-prefs.ts'
 import type { ConversationView, MailboxQueryView, MailLocationView } from '#shared/views/mailbox.ts'
@@ -47,7 +48,7 @@ beforeEach(() => {
     mailboxPage: matching,
     mailboxCount: (query) => matching(query).length,
     hydrateMailboxPage: () => ({ added: 0, complete: true, localCacheOnly: false }),
-    threadMessages: () => [],
+    threadMessages: (threadId = '') => [threadMessage(threadId)],
     mutateMailbox(target, action, groupId = '') {
       const ids = target.kind === 'conversations' ? target.conversationIds : []
       mailbox.mail = mailbox.mail.flatMap((row) => {

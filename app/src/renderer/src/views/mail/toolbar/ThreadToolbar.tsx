@@ -1,8 +1,7 @@
-import { useId, useRef, useState } from 'react'
-import { dismissMenu } from '../../../components/context-menu/dismiss-menu.ts'
+import { useRef } from 'react'
+import { useMenuButton } from '../../../components/menu/use-menu-button.ts'
 import { OverflowMenu } from './OverflowMenu.tsx'
 import { type ToolbarAction, type ToolbarGroup, toolbarPlan } from './toolbar-plan.ts'
-import { useMenuEnd } from './use-menu-end.ts'
 import { useToolbarFit } from './use-toolbar-fit.ts'
 import './ThreadToolbar.css'
 
@@ -13,16 +12,9 @@ export interface ThreadToolbarProps {
 
 /** One line of all that can be done to the open thread. What has no room on it is in a menu at its end. */
 export function ThreadToolbar({ groups, label = 'Thread actions' }: ThreadToolbarProps) {
-  const id = useId()
   const row = useRef<HTMLDivElement>(null)
-  const more = useRef<HTMLButtonElement>(null)
   const { inline, overflow } = useToolbarFit(row, groups)
-  const [wantsMenu, setWantsMenu] = useState(false)
-  const isOpen = wantsMenu && overflow.length > 0
-  const hide = () => setWantsMenu(false)
-  const close = () => dismissMenu(more.current, hide)
-
-  useMenuEnd(isOpen, row, { onEscape: close, onPressOutside: hide })
+  const { isOpen, button, menu } = useMenuButton()
   return (
     <div ref={row} className="thread-toolbar" role="toolbar" aria-label={label}>
       {toolbarPlan(groups, inline).map((item, index) =>
@@ -37,22 +29,10 @@ export function ThreadToolbar({ groups, label = 'Thread actions' }: ThreadToolba
       )}
       {overflow.length > 0 && (
         <div className="thread-toolbar__more">
-          <button
-            ref={more}
-            id={`${id}-more`}
-            type="button"
-            className="thread-toolbar__action"
-            aria-label="More actions"
-            aria-haspopup="menu"
-            aria-expanded={isOpen}
-            aria-controls={isOpen ? id : undefined}
-            onClick={() => setWantsMenu(!isOpen)}
-          >
+          <button type="button" {...button} className="thread-toolbar__action" aria-label="More actions">
             ···
           </button>
-          {isOpen && (
-            <OverflowMenu id={id} labelledBy={`${id}-more`} groups={groups} overflow={overflow} onClose={close} />
-          )}
+          {isOpen && <OverflowMenu menu={menu} groups={groups} overflow={overflow} />}
         </div>
       )}
     </div>
