@@ -154,8 +154,18 @@ test.each([
   expect(chunkByBudget(sizes, 10, (size) => size)).toEqual(groups)
 })
 
-test('an answer counts only under a number that was asked about, and once', () => {
-  const entries = [0, 6, 2.5, '2', 2, 2].map((thread, index) => ({ thread, index }))
-  expect([...indexByThread(entries, 5)]).toEqual([[2, entries[4]]])
+test.each<[string, unknown[], object]>([
+  ['shuffled, once too often and with numbers that nobody asked about', [6, 2.5, '1', 2, 1, 2], { 1: 4, 2: 3 }],
+  ['from 0', [2, 0, 1], { 1: 1, 2: 2, 3: 0 }],
+  ['from 0 with one left out, which could mean anything', [0, 2], {}],
+  ['from 0 and from 1', [0, 1, 2, 3], {}],
+])('an answer that is numbered %s', (_, numbers, expected) => {
+  const entries = numbers.map((thread, place) => ({ thread, place }))
+  const places = [...indexByThread(entries, 3)].map(([number, entry]) => [number, (entry as { place: number }).place])
+  expect(Object.fromEntries(places)).toEqual(expected)
+})
+
+test('an answer without a list has nothing for anybody', () => {
   expect(indexByThread({ thread: 1 }, 5).size).toBe(0)
+  expect(indexByThread([null, 'text', 1], 5).size).toBe(0)
 })

@@ -11,13 +11,24 @@ export function indexByTask(entries: unknown, count: number): Map<number, unknow
 }
 
 function indexByEcho(entries: unknown, count: number, field: 'thread' | 'task'): Map<number, unknown> {
+  const numbered = (Array.isArray(entries) ? entries : []).map((entry) => ({ entry, number: entry?.[field] }))
+  const first = firstNumber(new Set(numbered.map(({ number }) => number)), count)
   const byNumber = new Map<number, unknown>()
-  for (const entry of Array.isArray(entries) ? entries : []) {
-    const number = entry?.[field]
-    const isAsked = Number.isInteger(number) && number >= 1 && number <= count
-    if (isAsked && !byNumber.has(number)) byNumber.set(number, entry)
+  for (const { entry, number } of first === null ? [] : numbered) {
+    const own = number - first + 1
+    if (Number.isInteger(number) && own >= 1 && own <= count && !byNumber.has(own)) byNumber.set(own, entry)
   }
   return byNumber
+}
+
+/**
+ * Now and then a model counts from 0, and each entry would go to the item before its own. That is certain only when every
+ * item has its entry. Null: nobody can tell what the numbers mean.
+ */
+function firstNumber(given: ReadonlySet<unknown>, count: number): 0 | 1 | null {
+  if (!given.has(0)) return 1
+  const isWhole = given.size === count && Array.from({ length: count }, (_, index) => index).every((n) => given.has(n))
+  return isWhole ? 0 : null
 }
 
 /** Cuts a list into groups that fit, in order. What is too large by itself goes alone. */

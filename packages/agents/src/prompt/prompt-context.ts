@@ -1,6 +1,7 @@
 import type { Db } from '@tolvane/core/db/store.ts'
 import { type MemoryEntry, MemoryRepo, type RuleEntry } from '@tolvane/core/repos/agents/memory.ts'
 import type { Profile } from '@tolvane/core/repos/settings/profile.ts'
+import { quotedLine } from '../thread/quoted-text.ts'
 
 /** What every agent is told beside the mail. */
 export interface PromptContext {
@@ -32,8 +33,9 @@ Each line cites its source.
 Use it to recognise precedent, and to read amounts and owners correctly.
 Where the thread contradicts a line, the thread is what is happening now.`
 
+/** A statement and its source can come from mail by way of a model. */
 function memoryLine(entry: MemoryEntry): string {
-  return `- ${entry.statement} [${sourceOf(entry)}, confidence ${entry.confidence}]`
+  return `- ${quotedLine(entry.statement)} [${quotedLine(sourceOf(entry))}, confidence ${entry.confidence}]`
 }
 
 export function sourceOf({ source_label, source_kind }: Pick<MemoryEntry, 'source_label' | 'source_kind'>): string {

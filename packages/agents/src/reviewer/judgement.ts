@@ -1,4 +1,5 @@
 import { statusFor, type TriageCategory } from '@tolvane/core/repos/agents/classification.ts'
+import { trimmed } from '../pass/written-answer.ts'
 import type { NotificationRule } from './reviewer-prompt.ts'
 
 /** What the model says of one thread, in the words of its schema. */
@@ -16,8 +17,9 @@ export interface Judgement {
 /** Reads one entry of an answer. Without a score, a confidence and a category it is of no use. */
 export function readJudgement(answer: unknown, rules: readonly NotificationRule[]): Judgement {
   const given = (answer ?? {}) as Readonly<Record<keyof Judgement, unknown>>
-  const { urgency_score, category, confidence, reasoning, reply_by, matched_notification_rule_ids: matched } = given
-  if (!Number.isFinite(urgency_score) || !Number.isFinite(confidence) || !isCategory(category)) {
+  const { urgency_score, confidence, reasoning, reply_by, matched_notification_rule_ids: matched } = given
+  const category = readCategory(given.category)
+  if (!Number.isFinite(urgency_score) || !Number.isFinite(confidence) || !category) {
     throw new Error('Reviewer returned an unusable classification.')
   }
   const known = rules.map(({ id }) => id)
@@ -34,8 +36,12 @@ export function readJudgement(answer: unknown, rules: readonly NotificationRule[
   }
 }
 
-function isCategory(value: unknown): value is TriageCategory {
-  return typeof value === 'string' && Object.hasOwn(statusFor, value)
+/** A model that was only told the names also writes them as people do: "FYI", "Needs reply". */
+export function readCategory(value: unknown): TriageCategory | null {
+  const name = trimmed(value)
+    .toLowerCase()
+    .replace(/[\s-]+/g, '_')
+  return Object.hasOwn(statusFor, name) ? (name as TriageCategory) : null
 }
 
 function within(value: number, max: number): number {

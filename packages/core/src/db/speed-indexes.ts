@@ -1,8 +1,8 @@
 import type { Db } from './store.ts'
 
 /**
- * Indexes that make reads faster and nothing else, so they are no part of the numbered schema. Change one here, and
- * every store has it so after its next opening. Their names begin with `speed_`.
+ * Indexes that hold nothing of their own, so they are no part of the numbered schema. Change one here, and every store has
+ * it so after its next opening. Their names begin with `speed_`. Queries that name one (`INDEXED BY`) fail without it.
  */
 const SPEED_INDEXES = [
   // The rows of `message` are wide. This holds what lists of conversations are filtered, grouped and sorted by, and who
@@ -21,6 +21,11 @@ const SPEED_INDEXES = [
   `CREATE INDEX speed_sent_mail
     ON message (received_at)
     WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text IS NOT NULL`,
+
+  // How much came in since the morning's brief was written, which its screen asks again and again.
+  `CREATE INDEX speed_message_arrival
+    ON message (ingested_at)
+    WHERE is_from_me = 0 AND deleted_at IS NULL`,
 
   // After a full listing of a folder it is asked which of its messages are no longer there.
   `CREATE INDEX speed_message_folder
@@ -57,6 +62,14 @@ const SPEED_INDEXES = [
   `CREATE INDEX speed_classification_safety
     ON classification (thread_id)
     WHERE superseded_by IS NULL AND safety = 1`,
+
+  // What each agent did, and what it looked at, today and last.
+  `CREATE INDEX speed_action_agent
+    ON action (agent, created_at)`,
+  `CREATE INDEX speed_classification_agent
+    ON classification (agent, created_at)`,
+  `CREATE INDEX speed_scan_agent
+    ON agent_scan (agent, scanned_at)`,
 
   // Most threads have no draft that waits for the user, and many lists ask each thread for it.
   `CREATE INDEX speed_draft_live

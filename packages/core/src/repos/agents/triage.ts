@@ -38,6 +38,11 @@ export interface TriageCounts extends Readonly<Record<TriageCategory, number>> {
   readonly all: number
 }
 
+export interface TriageDetails {
+  readonly withDeadline: number
+  readonly quiet: number
+}
+
 interface ThreadMarks {
   readonly status: ThreadStatus
   readonly snoozed_until: string | null
@@ -243,6 +248,16 @@ export class TriageRepo {
     return counts.get({ today }) as TriageCounts // an aggregate always has its one row
   }
 
+  /** Of the threads that `counts` counts under the category: those with a deadline, and those quiet since the time. */
+  details(category: TriageCategory, quietSince: string, today = localDay(new Date())): TriageDetails {
+    const details = this.#db.prepare<unknown[], TriageDetails>(`
+      SELECT count(deadline_at) AS withDeadline,
+             count(*) FILTER (WHERE thread.last_message_at < @quietSince) AS quiet
+      ${IN_TRIAGE} AND category = @category AND NOT held
+    `)
+    return details.get({ category, quietSince, today }) as TriageDetails // an aggregate always has its one row
+  }
+
   /** Takes the place of an earlier verdict on the action. */
   recordFeedback(actionId: string, verdict: Verdict, note?: string): string {
     const insert = this.#db.prepare(
@@ -261,6 +276,14 @@ export class TriageRepo {
       'SELECT verdict, note FROM feedback WHERE action_id = ?',
     )
     return feedback.get(actionId) ?? null
+  }
+
+  /** By action. Those that nobody has judged are not there. */
+  verdicts(actionIds: readonly string[]): Map<string, Verdict> {
+    const verdicts = this.#db.prepare<[string], [string, Verdict]>(`
+      SELECT action_id, verdict FROM feedback WHERE action_id IN (SELECT value FROM json_each(?))
+    `)
+    return new Map(verdicts.raw().all(JSON.stringify(actionIds)))
   }
 
   /** The share of the agent's judged actions that the user found good. Null while none was judged. */

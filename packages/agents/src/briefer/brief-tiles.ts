@@ -1,0 +1,121 @@
+import { localDay } from '@tolvane/core/days.ts'
+import type { QueueRow, TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
+import type { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
+
+/** A number on the brief, and where a press on it leads. */
+export interface BriefTile {
+  readonly label: string
+  readonly value: number
+  /** Describes the tile's own number. */
+  readonly note: string
+  readonly queue: 'all' | 'needs_decision' | 'needs_reply' | 'waiting'
+  /** Wins over `queue`. */
+  readonly view?: 'drafts'
+}
+
+/** A thread to decide first. */
+export interface BriefCard {
+  readonly threadId: string
+  readonly subject: string
+  readonly from: string
+  readonly urgencyScore: number
+  readonly reasoning: string
+  readonly deadlineAt?: string
+}
+
+export const DECISIONS_TILE = 'Needs decision'
+
+const DAY_MS = 24 * 60 * 60 * 1000
+const MAX_CARDS = 8
+const MAX_DECISIONS = 6
+
+/** Counted now. `decisionsNote` is the model's, where it gave one. */
+export function briefTiles(triage: TriageRepo, drafts: DraftRepo, now: Date, decisionsNote?: string): BriefTile[] {
+  const yesterday = new Date(now.getTime() - DAY_MS).toISOString()
+  const today = localDay(now)
+  const counts = triage.counts(today)
+  const { live, approved } = drafts.counts()
+  const datedDecisions = triage.details('needs_decision', yesterday, today).withDeadline
+  const quietReplies = triage.details('needs_reply', yesterday, today).quiet
+  const datedWaiting = triage.details('waiting', yesterday, today).withDeadline
+  return [
+    {
+      label: DECISIONS_TILE,
+      queue: 'needs_decision',
+      value: counts.needs_decision,
+      note:
+        decisionsNote ??
+        tileNote(counts.needs_decision, datedDecisions, {
+          zero: 'nothing to decide',
+          some: `${datedDecisions} with a deadline`,
+          none: 'none with a stated deadline',
+        }),
+    },
+    {
+      label: 'Needs reply',
+      queue: 'needs_reply',
+      value: counts.needs_reply,
+      note: tileNote(counts.needs_reply, quietReplies, {
+        zero: 'nothing to answer',
+        some: `${quietReplies} waiting since yesterday`,
+        none: 'all arrived today',
+      }),
+    },
+    {
+      label: 'Waiting on others',
+      queue: 'waiting',
+      value: counts.waiting,
+      note: tileNote(counts.waiting, datedWaiting, {
+        zero: 'nothing outstanding',
+        some: `${datedWaiting} with a date to chase`,
+        none: 'no dates promised',
+      }),
+    },
+    {
+      label: 'Held for you',
+      queue: 'all',
+      value: counts.held,
+      note: counts.held > 0 ? 'could not classify confidently' : 'nothing ambiguous',
+    },
+    {
+      label: 'Drafts ready',
+      queue: 'all',
+      view: 'drafts',
+      value: live,
+      note: tileNote(live, approved, {
+        zero: 'nothing drafted',
+        some: `${approved} approved and waiting`,
+        none: 'none approved yet',
+      }),
+    },
+  ]
+}
+
+/** Decisions first. Held threads take the room that is left. */
+export function briefCards(queue: readonly QueueRow[], decisions: readonly QueueRow[]): BriefCard[] {
+  return [...decisions.slice(0, MAX_DECISIONS), ...queue.filter(({ held }) => held)].slice(0, MAX_CARDS).map(toCard)
+}
+
+function tileNote(count: number, matching: number, words: { zero: string; some: string; none: string }): string {
+  if (count === 0) return words.zero
+  return matching > 0 ? words.some : words.none
+}
+
+function toCard({
+  threadId,
+  subject,
+  fromName,
+  fromAddress,
+  urgencyScore,
+  reasoning,
+  deadlineAt,
+}: QueueRow): BriefCard {
+  return {
+    threadId,
+    subject: subject || '(no subject)',
+    from: fromName || fromAddress || 'unknown sender',
+    urgencyScore,
+    reasoning: reasoning ?? '',
+    ...(deadlineAt && { deadlineAt }),
+  }
+}
