@@ -7,7 +7,7 @@ import { type QueueRow, TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
 import { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
 import type { Profile } from '@tolvane/core/repos/settings/profile.ts'
 import type { ProviderAdapter } from '@tolvane/providers/provider.ts'
-import { trimmed } from '../pass/written-answer.ts'
+import { trimmed } from '../pass/answer-fields.ts'
 import { type BriefCard, type BriefTile, briefCards, briefTiles, DECISIONS_TILE } from './brief-tiles.ts'
 import { BRIEF_NARRATIVE_SCHEMA, type BriefQueue, renderQueue, systemFor } from './briefer-prompt.ts'
 

@@ -1,4 +1,4 @@
-import { trimmed } from '../pass/written-answer.ts'
+import { trimmed } from '../pass/answer-fields.ts'
 
 /**
  * The decision with the other model's explanation and deadline. All else stays as it was decided. Null: there is no

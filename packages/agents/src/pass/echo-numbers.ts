@@ -14,7 +14,8 @@ function indexByEcho(entries: unknown, count: number, field: 'thread' | 'task'):
   const numbered = (Array.isArray(entries) ? entries : []).map((entry) => ({ entry, number: entry?.[field] }))
   const first = firstNumber(new Set(numbered.map(({ number }) => number)), count)
   const byNumber = new Map<number, unknown>()
-  for (const { entry, number } of first === null ? [] : numbered) {
+  if (first === null) return byNumber
+  for (const { entry, number } of numbered) {
     const own = number - first + 1
     if (Number.isInteger(number) && own >= 1 && own <= count && !byNumber.has(own)) byNumber.set(own, entry)
   }
@@ -27,7 +28,7 @@ function indexByEcho(entries: unknown, count: number, field: 'thread' | 'task'):
  */
 function firstNumber(given: ReadonlySet<unknown>, count: number): 0 | 1 | null {
   if (!given.has(0)) return 1
-  const isWhole = given.size === count && Array.from({ length: count }, (_, index) => index).every((n) => given.has(n))
+  const isWhole = given.size === count && new Set<unknown>(Array(count).keys()).isSubsetOf(given)
   return isWhole ? 0 : null
 }
 

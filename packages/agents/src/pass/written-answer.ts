@@ -1,3 +1,5 @@
+import { confidenceIn, trimmed } from './answer-fields.ts'
+
 /** What the Drafter and the Chaser get back for one item, whatever it held. */
 export interface WrittenAnswer {
   readonly body: string
@@ -12,13 +14,9 @@ export function readWrittenAnswer(answer: unknown): WrittenAnswer {
   return {
     body: trimmed(body),
     intent: trimmed(intent),
-    confidence: typeof confidence === 'number' ? Math.min(1, Math.max(0, confidence)) : 0,
+    confidence: confidenceIn(confidence),
     skippedBecause: trimmed(skipped_because) || null,
   }
-}
-
-export function trimmed(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : ''
 }
 
 /** Why nothing was written, as the journal and the user read it. */

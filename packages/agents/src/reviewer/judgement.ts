@@ -1,5 +1,5 @@
 import { statusFor, type TriageCategory } from '@tolvane/core/repos/agents/classification.ts'
-import { trimmed } from '../pass/written-answer.ts'
+import { trimmed } from '../pass/answer-fields.ts'
 import type { NotificationRule } from './reviewer-prompt.ts'
 
 /** What the model says of one thread, in the words of its schema. */

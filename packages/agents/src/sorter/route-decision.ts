@@ -1,3 +1,4 @@
+import { confidenceIn } from '../pass/answer-fields.ts'
 import type { KnownLabels } from './sorter-prompt.ts'
 
 /** Where a thread belongs, as the model says. */
@@ -15,7 +16,7 @@ export function readRoute(answer: unknown): RouteDecision {
   return {
     branch: typeof branch === 'string' ? branch : null,
     vendor: typeof vendor === 'string' ? vendor : null,
-    confidence: typeof confidence === 'number' ? Math.min(1, Math.max(0, confidence)) : 0,
+    confidence: confidenceIn(confidence),
   }
 }
 

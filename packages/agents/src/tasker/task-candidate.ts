@@ -1,7 +1,7 @@
 import { dueDay } from '@tolvane/core/days.ts'
 import type { TaskStatus } from '@tolvane/core/repos/tasks/task-item.ts'
+import { confidenceIn, trimmed } from '../pass/answer-fields.ts'
 import { clipped } from '../pass/summary-text.ts'
-import { trimmed } from '../pass/written-answer.ts'
 
 /** A commitment that the model found. */
 export interface TaskCandidate {
@@ -44,7 +44,7 @@ function coerce(task: unknown, selfWords: readonly string[]): TaskCandidate | nu
     owner: normaliseOwner(given.owner, selfWords),
     due_at: normaliseDue(given.due_at),
     needs_decision: given.needs_decision === true,
-    confidence: typeof given.confidence === 'number' ? Math.min(1, Math.max(0, given.confidence)) : 0,
+    confidence: confidenceIn(given.confidence),
     evidence: typeof given.evidence === 'string' ? given.evidence : '',
   }
 }

@@ -14,6 +14,14 @@ export function reviewHorizon(days = REVIEW_HORIZON_DAYS, from = new Date()): st
 }
 
 /** A thread in the queue of an agent. */
+/** Mail that the user wrote. */
+export interface SentMessage {
+  readonly subject: string | null
+  readonly bodyText: string
+  readonly receivedAt: string
+  readonly toJson: string | null
+}
+
 export interface WaitingThread {
   readonly id: string
   readonly subject: string | null
@@ -325,13 +333,25 @@ export class MailRepo {
   }
 
   /** The user's own messages that say something. `oldest` is null when there are none. */
-  sentMail(): { messages: number; oldest: string | null } {
-    const sent = this.#db.prepare<[], { messages: number; oldest: string | null }>(`
+  sentMail(before = '9999'): { messages: number; oldest: string | null } {
+    const sent = this.#db.prepare<[string], { messages: number; oldest: string | null }>(`
       SELECT count(*) AS messages, min(received_at) AS oldest
         FROM message INDEXED BY speed_sent_mail
-       WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text IS NOT NULL
+       WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text IS NOT NULL AND received_at <= ?
     `)
-    return sent.get() as { messages: number; oldest: string | null } // an aggregate always has its one row
+    return sent.get(before) as { messages: number; oldest: string | null } // an aggregate always has its one row
+  }
+
+  /** The newest first. `before` keeps the list as it is while more is sent. */
+  sentMessages({ before, limit, offset = 0 }: { before: string; limit: number; offset?: number }): SentMessage[] {
+    const sent = this.#db.prepare<unknown[], SentMessage>(`
+      SELECT subject, body_text AS bodyText, received_at AS receivedAt, to_json AS toJson
+        FROM message INDEXED BY speed_sent_mail
+       WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text IS NOT NULL AND received_at <= ?
+       ORDER BY received_at DESC, id
+       LIMIT ? OFFSET ?
+    `)
+    return sent.all(before, limit, offset)
   }
 
   #waiting(queue: string, limit: number, since: string): WaitingThread[] {
