@@ -1,0 +1,64 @@
+import type { TriageCategory } from '@tolvane/core/repos/agents/classification.ts'
+import type { MemoryCategory, MemoryConfidence } from '@tolvane/core/repos/agents/memory.ts'
+
+/** What Vesk can offer to change. Each needs an entry in `argsFor`, and somebody who carries it out. */
+export const PROPOSAL_KINDS = [
+  'remember_rule',
+  'remember_fact',
+  'refile',
+  'hide',
+  'snooze',
+  'complete',
+  'mark_unread',
+  'new_task',
+  'draft_reply',
+  'find_tasks',
+  'update_task_details',
+  'add_task_note',
+  'set_task_owner',
+  'set_task_due',
+  'complete_task',
+  'reopen_task',
+] as const
+
+export type ProposalKind = (typeof PROPOSAL_KINDS)[number]
+
+export const NEEDS_THREAD: ReadonlySet<ProposalKind> = new Set([
+  'refile',
+  'hide',
+  'snooze',
+  'complete',
+  'mark_unread',
+  'new_task',
+  'draft_reply',
+  'find_tasks',
+])
+
+/** They change the task that the conversation is about. */
+export const NEEDS_TASK: ReadonlySet<ProposalKind> = new Set([
+  'update_task_details',
+  'add_task_note',
+  'set_task_owner',
+  'set_task_due',
+  'complete_task',
+  'reopen_task',
+])
+
+export const CATEGORIES = [
+  'needs_decision',
+  'needs_reply',
+  'waiting',
+  'fyi',
+  'untracked',
+] as const satisfies readonly TriageCategory[]
+
+export const MEMORY_CATEGORIES = [
+  'preference',
+  'person',
+  'vendor',
+  'precedent',
+] as const satisfies readonly MemoryCategory[]
+
+export const CONFIDENCES = ['low', 'medium', 'high'] as const satisfies readonly MemoryConfidence[]
+
+export const SNOOZE_DAYS = ['tomorrow', 'next-week'] as const
