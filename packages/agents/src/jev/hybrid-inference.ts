@@ -113,21 +113,23 @@ export class HybridInference<Input extends HybridInput, Value extends object> {
     const single = pending.length === 1
     const threads = pending.map(({ thread }) => thread)
     const decisions = pending.map(({ decision }) => ('value' in decision ? decision.value : null))
+    let result: InferenceResult
     try {
-      // The Reviewer's inference tells the model of the decisions. The Sorter's never needs an explanation of one.
-      const result = await this.fallback.infer({ ...input, threads, single, decisions })
-      usage.push(result.usage)
-      const list = (result.value as Readonly<Record<string, unknown>> | null)?.[field]
-      const entries = single ? new Map([[1, result.value]]) : indexByThread(list, pending.length)
-      for (const [index, { number, decision }] of pending.entries()) {
-        const answer = completed(decision, entries.get(index + 1))
-        if (answer) {
-          answers.set(number, answer)
-          itemMeta.set(number, answeredBy(result, decision, index === 0))
-        } else failures.set(number, new SchemaViolationError(result.provider))
-      }
+      // The Reviewer's model is told of the decisions. The Sorter's has none to explain.
+      result = await this.fallback.infer({ ...input, threads, single, decisions })
     } catch (error) {
-      for (const { number } of pending) failures.set(number, error as Error)
+      for (const { number } of pending) failures.set(number, error as Error) // adapters throw nothing else
+      return
+    }
+    usage.push(result.usage)
+    const list = (result.value as Readonly<Record<string, unknown>> | null)?.[field]
+    const entries = single ? new Map([[1, result.value]]) : indexByThread(list, pending.length)
+    for (const [index, { number, decision }] of pending.entries()) {
+      const answer = completed(decision, entries.get(index + 1))
+      if (answer) {
+        answers.set(number, answer)
+        itemMeta.set(number, answeredBy(result, decision, index === 0))
+      } else failures.set(number, new SchemaViolationError(result.provider))
     }
   }
 }

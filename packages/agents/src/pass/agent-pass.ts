@@ -307,7 +307,7 @@ export class AgentPass<Asked extends AskedItem, Outcome extends ItemOutcome> {
   }
 }
 
-export function missingFromBatch(agent: string, count: number, noun: string): string {
+function missingFromBatch(agent: string, count: number, noun: string): string {
   const left = count === 1 ? `1 ${noun} was` : `${count} ${noun}s were`
   return `[${agent}] ${left} missing from the batch response, retrying ${count === 1 ? 'it' : 'each'} alone`
 }

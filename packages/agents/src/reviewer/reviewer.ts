@@ -23,8 +23,8 @@ import { readJudgement } from './judgement.ts'
 import { ProviderReviewerInference, type ReviewerInference } from './reviewer-inference.ts'
 import type { NotificationRule } from './reviewer-prompt.ts'
 
-export const REVIEWER_ACTION_CLASSIFY = 'classify'
-export const REVIEWER_ACTION_HOLD = 'hold'
+const REVIEWER_ACTION_CLASSIFY = 'classify'
+const REVIEWER_ACTION_HOLD = 'hold'
 
 export interface ReviewerOptions extends AgentOptions {
   /** Judges the threads in place of the provider alone. */

@@ -1,7 +1,7 @@
 import type { ProviderAdapter } from '@tolvane/providers/provider.ts'
 import type { InferenceResult } from '../pass/inference.ts'
 import type { RenderedThread } from '../thread/render-thread.ts'
-import { buildSorterPrompt, renderForSorting, renderSortingBatch, type SorterContext } from './sorter-prompt.ts'
+import { buildSorterPrompt, renderSortingBatch, type SorterContext } from './sorter-prompt.ts'
 import { SORT_BATCH_SCHEMA, SORT_SCHEMA } from './sorter-schema.ts'
 
 export interface SorterInput {
@@ -29,7 +29,7 @@ export class ProviderSorterInference implements SorterInference {
   infer({ threads, context, single }: SorterInput): Promise<InferenceResult> {
     return this.#provider.complete({
       system: buildSorterPrompt(context),
-      messages: [{ role: 'user', content: single ? renderForSorting(threads[0]) : renderSortingBatch(threads) }],
+      messages: [{ role: 'user', content: single ? threads[0].text : renderSortingBatch(threads) }],
       schema: single ? SORT_SCHEMA : SORT_BATCH_SCHEMA,
       schemaName: single ? 'sort_thread' : 'sort_threads',
       maxTokens: single ? 400 : 200 + 120 * threads.length,

@@ -47,10 +47,6 @@ Organisations: ${vendors.join(', ') || 'none yet'}`,
   ]
 }
 
-export function renderForSorting({ text }: RenderedThread): string {
-  return text
-}
-
 export function renderSortingBatch(threads: readonly RenderedThread[]): string {
   return [
     `${threads.length} threads to file. Return one entry per thread, echoing its number.`,

@@ -1,6 +1,6 @@
 import { strictList, strictObject } from '../prompt/strict-schema.ts'
 
-export const ROUTE_PROPERTIES = {
+const ROUTE_PROPERTIES = {
   branch: {
     type: ['string', 'null'],
     description:

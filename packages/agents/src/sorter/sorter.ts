@@ -20,7 +20,7 @@ import { threadMessageRevisionIsCurrent } from '../thread/thread-revision.ts'
 import { labelsOf, readRoute } from './route-decision.ts'
 import { ProviderSorterInference, type SorterInference } from './sorter-inference.ts'
 
-export const SORTER_ACTION_ROUTE = 'route.assign'
+const SORTER_ACTION_ROUTE = 'route.assign'
 
 const HORIZON_MS = 30 * 24 * 60 * 60 * 1000
 
