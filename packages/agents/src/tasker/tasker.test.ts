@@ -1,0 +1,82 @@
+import { DEFAULT_PROFILE } from '@tolvane/core/repos/settings/profile.ts'
+import { TaskRepo } from '@tolvane/core/repos/tasks/tasks.ts'
+import { ApiAdapter } from '@tolvane/providers/api-adapter.ts'
+import { FakeAnthropic } from '@tolvane/testkit/models/fake-anthropic.ts'
+import { expect, test } from 'vitest'
+import { AgentMailbox } from '../testing/agent-mailbox.ts'
+import { normaliseDue } from './task-candidate.ts'
+import { Tasker } from './tasker.ts'
+
+function tasking() {
+  const mailbox = new AgentMailbox()
+  const { db, journal } = mailbox
+  const model = new FakeAnthropic()
+  const provider = new ApiAdapter({ client: model.client })
+  const profile = { ...DEFAULT_PROFILE, role: 'CFO' }
+  const tasker = new Tasker({ db, journal, provider, profile, now: () => new Date(2026, 2, 31, 23, 30) })
+  return { ...mailbox, mailbox, model, tasker, tasks: new TaskRepo(db) }
+}
+
+const task = (title: string, rest: object = {}) => ({
+  title,
+  owner: null,
+  due_at: null,
+  needs_decision: false,
+  confidence: 0.9,
+  evidence: 'I will send it.',
+  ...rest,
+})
+
+test('sure commitments become tasks, the others are told in one entry', async () => {
+  const { mailbox, model, tasker, tasks, journal } = tasking()
+  const threadId = mailbox.receive('Rates')
+  mailbox.judge(threadId)
+  mailbox.judge(mailbox.receive('News'), 'fyi')
+  model.next({
+    says: {
+      tasks: [
+        task('Send the list', { owner: ' Ana Keller ', due_at: '2026-04-03' }),
+        task('x'.repeat(200), { confidence: 0.7, owner: 'the CFO', needs_decision: true, due_at: 'in 2 weeks' }),
+        task('Maybe', { confidence: 0.5 }),
+        task(' '),
+        'odd',
+      ],
+    },
+  })
+  expect(await tasker.run()).toMatchObject({ scanned: 1, created: 2, declined: 1, failures: [] })
+  expect(tasks.forThread(threadId)).toMatchObject([
+    { title: 'Send the list', owner: 'Ana Keller', dueAt: '2026-04-03', status: 'assigned' },
+    { title: `${'x'.repeat(139)}…`, owner: null, dueAt: null, status: 'needs_decision' },
+  ])
+  expect(mailbox.summaries()).toEqual([
+    'Created "Send the list" for Ana Keller, due 2026-04-03 from "Rates"',
+    `Created "${'x'.repeat(59)}…" from "Rates"`,
+    'Declined 1 possible commitment in "Rates" — below the confidence floor',
+  ])
+  expect(model.requests[0].messages[0].content).toMatch(/^Today is Tue Mar 31 2026 \(2026-03-31\)\.\n\nSubject: Rates/)
+  expect(tasks.pendingCount()).toBe(0)
+  await journal.undo(journal.recent().at(-1)?.id ?? '')
+  expect(tasks.forThread(threadId)).toHaveLength(1)
+})
+
+test('a thread without commitments is read once; whoever names it has it read again', async () => {
+  const { mailbox, model, tasker, tasks } = tasking()
+  const threadId = mailbox.receive('Lunch')
+  mailbox.judge(threadId)
+  model.next({ says: { tasks: [] } }, { says: { tasks: [task('Book a table')] } })
+  await tasker.run()
+  expect(await tasker.run()).toMatchObject({ attempted: 0 })
+  expect(await tasker.runThreads([threadId])).toMatchObject({ created: 1 })
+  expect(tasks.forThread(threadId)).toMatchObject([{ title: 'Book a table' }])
+})
+
+test.each([
+  ['2026-02-31', '2026-02-31'],
+  [' 2026-04-03T09:00:00+02:00 ', '2026-04-03T09:00:00+02:00'],
+  ['Friday', null],
+  ['in 2 weeks', null],
+  ['ASAP', null],
+  [7, null],
+])('a due date of %j is kept as %j', (given, kept) => {
+  expect(normaliseDue(given)).toBe(kept)
+})
