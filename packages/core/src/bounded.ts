@@ -1,4 +1,7 @@
-/** Runs at most `limit` calls at a time. The results stand in the order of `items`; one failure fails the whole. */
+/**
+ * Runs at most `limit` calls at a time. The results stand in the order of `items`. One failure fails the whole, and no
+ * further call begins.
+ */
 export async function mapBounded<Item, Result>(
   items: readonly Item[],
   limit: number,
@@ -9,7 +12,12 @@ export async function mapBounded<Item, Result>(
   const work = async () => {
     while (next < items.length) {
       const index = next++
-      results[index] = await run(items[index], index)
+      try {
+        results[index] = await run(items[index], index)
+      } catch (error) {
+        next = items.length
+        throw error
+      }
     }
   }
   await Promise.all(Array.from({ length: Math.min(Math.max(1, limit), items.length) }, work))

@@ -17,6 +17,8 @@ export function isUnanswered(error: unknown): boolean {
  * since a file that breaks every connection would keep all other mail away.
  */
 export class FileRequests {
+  /** The mails that had to go on without an answer. */
+  readonly givenUp = new Set<string>()
   readonly #unanswered = new Set<string>()
 
   /** Null when there was no answer, and an earlier request for this mail had none either. */
@@ -25,9 +27,12 @@ export class FileRequests {
       return await request
     } catch (error) {
       if (!isUnanswered(error)) throw error
-      if (this.#unanswered.has(messageId)) return null
-      this.#unanswered.add(messageId)
-      throw error
+      if (!this.#unanswered.has(messageId)) {
+        this.#unanswered.add(messageId)
+        throw error
+      }
+      this.givenUp.add(messageId)
+      return null
     }
   }
 }

@@ -4,11 +4,14 @@ import type { MailProvider } from './mail-source.ts'
 export class NotSignedInError extends Error {
   override readonly name = 'NotSignedInError'
   readonly provider: MailProvider
+  /** What to do so that it doesn't happen again, where that is known. */
+  readonly advice?: string
 
-  constructor(provider: MailProvider, cause?: unknown) {
+  constructor(provider: MailProvider, cause?: unknown, advice?: string) {
     const label = provider === 'google' ? 'Google' : 'Microsoft'
     super(`No ${label} account is connected. Run the first-run setup to sign in.`, { cause })
     this.provider = provider
+    this.advice = advice
   }
 }
 

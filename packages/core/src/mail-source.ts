@@ -25,11 +25,21 @@ export interface MailSource {
     before: ProviderConversationSnapshot,
     expectedAfter: ProviderConversationSnapshot,
   ): Promise<ConversationActionResult>
+  /**
+   * These messages as the provider has them now, wherever they lie. One that is missing is gone, or in Trash or Spam. For
+   * mail that a full listing of its folder lacks: it may only have been filed elsewhere.
+   */
+  fetchMessages?(ids: readonly string[], context: SyncContext): Promise<MessageInput[]>
   fetchAttachment?(messageId: string, attachmentId: string): Promise<Uint8Array>
-  /** Makes one delivering request. Whatever goes wrong before it is a `NotSentError`. */
-  send?(message: OutgoingMessage): Promise<ProviderSendResult>
-  /** The sent message that carries the attempt's id, or null when there is none. */
-  findSentAttempt?(attemptId: string): Promise<ProviderSendResult | null>
+  /**
+   * Makes one delivering request. Whatever goes wrong before it is a `NotSentError`. A source that sends a draft of the
+   * provider's names it first: keep that name, for `findSentAttempt` and for a new try.
+   */
+  send?(message: OutgoingMessage, keepDraft?: (remoteDraft: string) => void): Promise<ProviderSendResult>
+  /**
+   * What became of an attempt to send whose answer got lost. Null: nobody knows, and the mail may have left all the same.
+   */
+  findSentAttempt?(attemptId: string, remoteDraft?: string): Promise<ProviderSendResult | NotSentResult | null>
   /** Commit each page before you take the next: a page's cursor covers all that came before it. */
   changes(scopes: readonly SyncScope[], context: SyncContext): AsyncIterable<SyncPage>
 }
@@ -110,19 +120,29 @@ export interface SyncContext {
   readonly mailbox: string
   /** In lower case. Mail from one of them is the user's own. */
   readonly myAddresses: ReadonlySet<string>
+  /**
+   * Whether the mirror holds the message of that provider's id. Marks and labels of mail outside the watched folders
+   * matter only if it does. For `changes` it holds removed mail too, with text and files: that may come back from the
+   * Trash. For `browsePage` it holds only what it shows in that place. Absent: it may hold it or not.
+   */
+  readonly isMirrored?: (providerMessageId: string) => boolean
 }
 
 export interface SyncPage {
   readonly scope: string
   readonly label: string
+  /** New mail of the watched folders, and whatever changed of mail that the mirror holds, also where it lies. */
   readonly upserts: readonly MessageInput[]
   readonly removed: readonly Removal[]
-  /** On the last page of the scope only. */
+  /** Where the next pass goes on once this page is stored. It may be the middle of a long listing. */
   readonly cursor?: string
   readonly wasFullResync: boolean
   readonly snapshot?: readonly FolderSnapshot[]
+  /** Messages that could not be read in pass after pass, wholly or in their files. They are asked for again later. */
+  readonly unread?: readonly string[]
 }
 
+/** The message is gone, or in Trash or Spam. One that was only filed elsewhere is an upsert. */
 export interface Removal {
   readonly id: string
   /** Absent: the message left the mailbox. */
@@ -160,7 +180,10 @@ export interface BrowsePageRequest {
 }
 
 export interface BrowsePageResult {
+  /** Without those that `isMirrored` knows, unless they came anyway. */
   readonly messages: readonly MessageInput[]
+  /** The ids of all that the page lists, the newest first. Absent: `messages` are all. */
+  readonly listed?: readonly string[]
   readonly nextCursor?: string
   readonly metadataComplete: boolean
 }
@@ -208,6 +231,8 @@ export type ComposeMode = 'new' | 'reply' | 'reply_all' | 'forward' | 'nudge'
 
 export interface OutgoingMessage {
   readonly mode?: ComposeMode
+  /** The address that the composer shows as the sender's. */
+  readonly from?: MailAddress
   readonly to: readonly MailAddress[]
   readonly cc?: readonly MailAddress[]
   readonly bcc?: readonly MailAddress[]
@@ -218,6 +243,8 @@ export interface OutgoingMessage {
   readonly attachments?: readonly OutgoingAttachment[]
   /** Marks the sent message, so that a send that may have failed can be found again. */
   readonly attemptId?: string
+  /** The provider's draft of an earlier try, which is sent in place of a new one. */
+  readonly remoteDraft?: string
   readonly threadId?: string
   readonly replyToMessageId?: string
   readonly inReplyTo?: string
@@ -239,6 +266,15 @@ export interface OutgoingAttachment {
 export interface ProviderSendResult {
   readonly status: 'sent'
   readonly remoteMessageId: string
+  /** The provider's copy under Sent already has that id. Absent: it has still to be looked for. */
+  readonly isFiled?: boolean
+  /** That attempt had delivered its mail after all, so nothing was sent now. */
+  readonly earlierAttemptId?: string
+}
+
+/** The provider still holds the mail, so it can't have left. */
+export interface NotSentResult {
+  readonly status: 'not sent'
 }
 
 /** The scope of a cursor that serves the whole mailbox. */

@@ -1,18 +1,16 @@
 import { type Clock, systemClock } from './clock.ts'
+import { type Impatience, impatientFetch } from './impatient-fetch.ts'
 import { NoAnswerError, NotSignedInError, notSentFrom } from './mail-errors.ts'
 import type { MailProvider } from './mail-source.ts'
 import { isInBackground, RequestGate } from './request-gate.ts'
 
-export interface ProviderOptions {
+export interface ProviderOptions extends Impatience {
   /** Asked before every attempt. With a token that the provider has turned down, for another one. */
   readonly token: (refused?: string) => Promise<string>
   /** One for each mailbox, however many clients it has. */
   readonly gate?: RequestGate
   readonly maxAttempts?: number
-  readonly fetch?: typeof fetch
   readonly clock?: Clock
-  /** How long the provider may say nothing. What is sent to it takes its own time. */
-  readonly silenceMs?: number
   readonly onThrottle?: (wait: { readonly url: string; readonly waitMs: number; readonly attempt: number }) => void
 }
 
@@ -24,6 +22,8 @@ export interface ProviderRequest {
   readonly headers?: Readonly<Record<string, string>>
   /** In the provider's own units, where it counts them. */
   readonly cost?: number
+  /** The address is its own permission, and a token beside it an error. */
+  readonly takesNoToken?: boolean
 }
 
 /** The provider answered, and refused. */
@@ -41,9 +41,6 @@ export interface ProviderRefusal extends Error {
 /** The answer's JSON, or undefined when it has no body. */
 export type Answer<Body> = Promise<Body | undefined>
 
-const SILENCE_MS = 45_000
-/** The slowest connection on which a large file still gets through. */
-const BYTES_A_MS = 16
 const RATE_WAIT_MS = 60_000
 
 type Delivery = 'repeatable' | 'once' | 'delivering'
@@ -98,7 +95,7 @@ export class ProviderRequests {
       )
       if (response.ok) return response
       const refusal = await this.#toRefusal(response, url)
-      if (refusal.refusesToken) {
+      if (refusal.refusesToken && !request.takesNoToken) {
         if (refusedToken !== undefined) throw this.#notSignedIn(refusal, delivery)
         refusedToken = token
         continue
@@ -114,47 +111,28 @@ export class ProviderRequests {
   }
 
   async #attempt(
-    { method, url, body, headers }: ProviderRequest,
+    { method, url, body, headers, takesNoToken = false }: ProviderRequest,
     delivery: Delivery,
     refusedToken: string | undefined,
-  ): Promise<{ response: Response; token: string }> {
-    const token = await this.#options.token(refusedToken).catch((error: unknown) => {
-      throw delivery === 'delivering' ? notSentFrom(error) : error
-    })
+  ): Promise<{ response: Response; token?: string }> {
+    const token = takesNoToken ? undefined : await this.#token(delivery, refusedToken)
     const isBlob = body instanceof Blob
-    const response = await this.fetch(url, {
+    const init = {
       method,
       headers: {
-        Authorization: `Bearer ${token}`,
-        Accept: 'application/json',
+        ...(token !== undefined && { Authorization: `Bearer ${token}`, Accept: 'application/json' }),
         ...(body === undefined ? {} : { 'Content-Type': (isBlob && body.type) || 'application/json' }),
         ...headers,
       },
       body: body === undefined || isBlob ? body : JSON.stringify(body),
-    })
-    return { response, token }
+    }
+    return { response: await impatientFetch(url, init, this.#options), token }
   }
 
-  /** One bare request, for an address that takes no token. It fails once the other side has been silent for too long. */
-  async fetch(url: string, init: RequestInit & { readonly body?: string | Blob }): Promise<Response> {
-    const { fetch = globalThis.fetch, silenceMs = SILENCE_MS } = this.#options
-    const silence = new AbortController()
-    const end = () => silence.abort(new NoAnswerError('The connection gave no answer. Try again.'))
-    let timer = setTimeout(end, silenceMs + sizeOf(init.body) / BYTES_A_MS)
-    try {
-      // Following a redirect could repeat a write.
-      const response = await fetch(url, { ...init, redirect: 'manual', signal: silence.signal })
-      const chunks: Uint8Array<ArrayBuffer>[] = []
-      for await (const chunk of response.body ?? []) {
-        chunks.push(chunk as Uint8Array<ArrayBuffer>)
-        clearTimeout(timer)
-        timer = setTimeout(end, silenceMs)
-      }
-      const { status, statusText, headers } = response
-      return new Response(chunks.length > 0 ? new Blob(chunks) : null, { status, statusText, headers })
-    } finally {
-      clearTimeout(timer)
-    }
+  #token(delivery: Delivery, refused: string | undefined): Promise<string> {
+    return this.#options.token(refused).catch((error: unknown) => {
+      throw delivery === 'delivering' ? notSentFrom(error) : error
+    })
   }
 
   #notSignedIn(refusal: ProviderRefusal, delivery: Delivery): Error {
@@ -183,8 +161,4 @@ export function parseRetryAfter(value: string | null): number | undefined {
 
 function growingWait(attempt: number): number {
   return Math.min(2 ** (attempt - 1) * 1000, 30_000) + Math.random() * 500
-}
-
-function sizeOf(body: string | Blob | undefined): number {
-  return body instanceof Blob ? body.size : (body?.length ?? 0)
 }

@@ -119,6 +119,33 @@ test('nothing is touched without an Archive or with labels', async () => {
   expect(graph.requests.filter(({ method }) => method !== 'GET')).toEqual([])
 })
 
+test('a change whose answers got lost was made, and can be undone', async () => {
+  const { graph, mailbox, source, before, archive } = await conversation()
+  graph.fault = ({ path }) => (path.endsWith('/move') ? 'answer lost' : null)
+  const { after, succeeded, failed } = await source.applyConversationAction(before, archive)
+  expect([succeeded.toSorted(), failed]).toEqual([['local-0', 'local-1'], []])
+  expect((await source.restoreConversationState(before, after)).failed).toEqual([])
+  expect(placesIn(mailbox)).toEqual(['Inbox', 'Inbox', 'Sent Items', 'Drafts'])
+})
+
+test('of a change that never arrived nobody says that it failed: it may still be on its way', async () => {
+  const { graph, source, before, archive } = await conversation()
+  graph.fault = ({ path }) => (path.endsWith('/move') ? 'no answer' : null)
+  await expect(source.applyConversationAction(before, archive)).rejects.toThrow('fetch failed')
+})
+
+test('many changes at once keep to what Outlook bears', async () => {
+  const { graph, mailbox, source, mirrored, archive } = await conversation()
+  for (let n = 0; n < 30; n++) mailbox.add({ conversationId: CONVERSATION })
+  const before = await source.fetchConversation(mirrored)
+  const [{ failed }] = await Promise.all([
+    source.applyConversationAction(before, archive),
+    source.listLocations(),
+    source.listFolders(),
+  ])
+  expect([failed, graph.refusedForRate]).toEqual([[], 0])
+})
+
 test.each(['no answer', 'answer lost', { status: 409 }] as const)(
   'with the fault %o at any request, the result tells what is so',
   async (fault) => {

@@ -1,4 +1,5 @@
 import { mapBounded } from '@tolvane/core/bounded.ts'
+import { isUnanswered } from '@tolvane/core/file-requests.ts'
 import type {
   ConversationActionResult,
   ProviderConversationAction,
@@ -7,7 +8,7 @@ import type {
 } from '@tolvane/core/mail-source.ts'
 import type { GraphClient } from './graph-client.ts'
 import type { GraphFolder, GraphMessage } from './graph-records.ts'
-import { messagePath, odataString, wholeList } from './graph-requests.ts'
+import { folderPath, messagePath, odataString, wholeList } from './graph-requests.ts'
 
 const CONVERSATION_SELECT = 'id,conversationId,internetMessageId,parentFolderId,isRead,from'
 
@@ -44,23 +45,15 @@ export async function applyConversationAction(
   before: ProviderConversationSnapshot,
   action: ProviderConversationAction,
 ): Promise<ConversationActionResult> {
-  const { targets, write } = await planned(client, before, action)
-  const succeeded: string[] = []
-  const failed: { messageId: string; message: string }[] = []
-  await mapBounded(targets, 4, async ({ messageId, remoteId }) => {
-    try {
-      await write(messagePath(remoteId))
-      succeeded.push(messageId)
-    } catch (error) {
-      failed.push({ messageId, message: messageOf(error) })
-    }
-  })
-  return { after: await fetchConversation(client, before), succeeded, failed }
+  const { targets, write, isDone } = await planned(client, before, action)
+  const attempts = await mapBounded(targets, 4, (target) => attempt(target, () => write(messagePath(target.remoteId))))
+  return outcome(attempts, await fetchConversation(client, before), isDone)
 }
 
 interface Plan {
   readonly targets: readonly ProviderMessageState[]
   readonly write: (path: string) => Promise<unknown>
+  readonly isDone: (now: ProviderMessageState) => boolean
 }
 
 async function planned(
@@ -70,20 +63,22 @@ async function planned(
 ): Promise<Plan> {
   if (action.kind === 'set-labels') throw new Error('Outlook does not use Gmail labels.')
   if (action.kind === 'set-read') {
-    const drafts = await client.get<GraphFolder>('/me/mailFolders/drafts?$select=id')
+    const drafts = await client.get<GraphFolder>(`${folderPath('drafts')}?$select=id`)
     return {
       targets: messages.filter((message) => !message.locations.includes(drafts?.id ?? '')),
       write: (path) => client.patchOnce(path, { isRead: action.read }),
+      isDone: ({ isRead }) => isRead === action.read,
     }
   }
   const destinationId =
     action.kind === 'move'
       ? action.destinationRemoteId
-      : (await client.get<GraphFolder>('/me/mailFolders/archive?$select=id,displayName'))?.id
+      : ((await client.get<GraphFolder>(`${folderPath('archive')}?$select=id`))?.id ?? '')
   return {
     // What the user sent stays where it is.
     targets: messages.filter((message) => !message.isFromMe && message.locations.includes(action.sourceRemoteId)),
     write: (path) => client.postOnce(`${path}/move`, { destinationId }),
+    isDone: ({ locations }) => locations.includes(destinationId),
   }
 }
 
@@ -96,22 +91,14 @@ export async function restoreConversationState(
   if (graphSnapshotState(current) !== graphSnapshotState(expectedAfter)) {
     throw new Error('This conversation changed in Outlook after the action. Refresh before changing it again.')
   }
-  const succeeded: string[] = []
-  const failed: { messageId: string; message: string }[] = []
+  const attempts: Attempt[] = []
   for (const message of before.messages) {
-    // A mail that the user also got a copy of lies in two folders under one id of ours.
-    const now =
-      current.messages.find(({ remoteId }) => remoteId === message.remoteId) ??
-      current.messages.find(({ messageId }) => messageId === message.messageId)
-    if (!now) continue
-    try {
-      await restoreMessage(client, message, now)
-      succeeded.push(message.messageId)
-    } catch (error) {
-      failed.push({ messageId: message.messageId, message: messageOf(error) })
-    }
+    const now = sameMessage(current, message)
+    if (now) attempts.push(await attempt(message, () => restoreMessage(client, message, now)))
   }
-  return { after: await fetchConversation(client, before), succeeded, failed }
+  return outcome(attempts, await fetchConversation(client, before), (now, { isRead, locations }) => {
+    return now.isRead === isRead && now.locations[0] === locations[0]
+  })
 }
 
 async function restoreMessage(
@@ -126,6 +113,55 @@ async function restoreMessage(
     id = moved?.id ?? id
   }
   if (before.isRead !== now.isRead) await client.patchOnce(messagePath(id), { isRead: before.isRead })
+}
+
+/** A mail that the user also got a copy of lies in two folders under one id of ours. */
+function sameMessage(
+  { messages }: ProviderConversationSnapshot,
+  { remoteId, messageId }: ProviderMessageState,
+): ProviderMessageState | undefined {
+  return (
+    messages.find((message) => message.remoteId === remoteId) ??
+    messages.find((message) => message.messageId === messageId)
+  )
+}
+
+interface Attempt {
+  readonly target: ProviderMessageState
+  /** Null: Outlook said that it was done. */
+  readonly failure: { readonly error: unknown } | null
+}
+
+async function attempt(target: ProviderMessageState, write: () => Promise<unknown>): Promise<Attempt> {
+  try {
+    await write()
+    return { target, failure: null }
+  } catch (error) {
+    return { target, failure: { error } }
+  }
+}
+
+/** When the answer to a write got lost, the conversation tells whether it was made. */
+function outcome(
+  attempts: readonly Attempt[],
+  after: ProviderConversationSnapshot,
+  isDone: (now: ProviderMessageState, target: ProviderMessageState) => boolean,
+): ConversationActionResult {
+  const succeeded: string[] = []
+  const failed: { messageId: string; message: string }[] = []
+  const unconfirmed: unknown[] = []
+  for (const { target, failure } of attempts) {
+    const now = sameMessage(after, target)
+    const isLost = failure !== null && isUnanswered(failure.error)
+    if (failure === null || (isLost && now && isDone(now, target))) succeeded.push(target.messageId)
+    else {
+      failed.push({ messageId: target.messageId, message: messageOf(failure.error) })
+      if (isLost) unconfirmed.push(failure.error)
+    }
+  }
+  // It may still be made, so nobody can say that it failed.
+  if (succeeded.length === 0 && unconfirmed.length > 0) throw unconfirmed[0]
+  return { after, succeeded, failed }
 }
 
 /** Equal for two snapshots of the same mail in the same state, in whatever order it came. */

@@ -1,44 +1,48 @@
-import { mapBounded } from '@tolvane/core/bounded.ts'
-import type { SyncContext, SyncPage, SyncScope } from '@tolvane/core/mail-source.ts'
 import type { GraphClient } from './graph-client.ts'
 import { GraphError } from './graph-error.ts'
 import type { GraphMessage, GraphPage } from './graph-records.ts'
-import { MESSAGE_SELECT, type MessageReader, PREFER_HTML_BODY } from './message-reader.ts'
+import { folderPath } from './graph-requests.ts'
+import { MESSAGE_SELECT, PREFER_HTML_BODY } from './message-reader.ts'
 
 const MAX_PAGES = 2000
-const PREFER = `${PREFER_HTML_BODY}, odata.maxpagesize=50`
+const MAX_RESTARTS = 5
+const PAGE_SIZES = [50, 5]
 
-/** A message that changed, or the id of one that left the folder. */
-type DeltaEntry = GraphMessage & { readonly '@removed'?: unknown }
+/** A message that is new, the id and changed fields of a known one, or the id of one that left the folder. */
+export type DeltaEntry = Partial<GraphMessage> & {
+  readonly id: string
+  readonly '@odata.etag'?: string
+  readonly '@removed'?: unknown
+}
 
 export interface DeltaPage {
   readonly entries: readonly DeltaEntry[]
-  /** On the last page: where the next walk starts. */
-  readonly deltaLink?: string
-  /** The folder is listed from the beginning. */
-  readonly wasFullResync: boolean
+  /** Where the walk goes on after this page, or the next walk after the last one. */
+  readonly link: string
+  readonly isLast: boolean
+  /** The folder is listed from the beginning, and nothing before this page counts. */
+  readonly startsOver: boolean
 }
 
-/** What changed in a folder since the delta link, or without one all that it holds. */
+/** What changed in a folder since the link was given, or without one all that it holds. */
 export async function* deltaPages(
   client: GraphClient,
-  { folderId, deltaLink }: { readonly folderId: string; readonly deltaLink?: string },
+  { folderId, link }: { readonly folderId: string; readonly link?: string },
 ): AsyncGenerator<DeltaPage> {
   const start = initialDeltaUrl(folderId)
-  let link: string | undefined = deltaLink || start
-  let wasFullResync = !deltaLink
+  const followed = new Set<string>()
   const seen = new Set<string>()
+  let restarts = 0
   let pagesWithoutNews = 0
-  while (link) {
+  for (let next: string | null = link || start; next; ) {
     let page: GraphPage<DeltaEntry> | undefined
     try {
-      page = await client.get(link, { Prefer: PREFER })
+      page = await readPage(client, next)
     } catch (error) {
-      if (wasFullResync || !isResyncRequired(error)) throw error
-      link = start
-      wasFullResync = true
-      seen.clear()
-      pagesWithoutNews = 0
+      // A link can end in the middle of a long listing, too.
+      if (next === start || !isResyncRequired(error) || ++restarts > MAX_RESTARTS) throw error
+      next = start
+      followed.clear()
       continue
     }
     const entries = page?.value ?? []
@@ -49,63 +53,32 @@ export async function* deltaPages(
       )
     }
     for (const { id } of entries) seen.add(id)
-    yield { entries, deltaLink: page?.['@odata.deltaLink'], wasFullResync }
-    link = page?.['@odata.nextLink']
+    followed.add(next)
+    const after: string | undefined = page?.['@odata.nextLink']
+    // A link that repeats itself has nothing more to give now. Perhaps it has later.
+    const isLast = after === undefined || followed.has(after)
+    yield { entries, link: page?.['@odata.deltaLink'] ?? after ?? next, isLast, startsOver: next === start }
+    next = isLast ? null : (after ?? null)
   }
 }
 
-/** One folder after the other. One that the user has deleted at the provider doesn't keep the others waiting. */
-export async function* changes(
-  client: GraphClient,
-  reader: MessageReader,
-  scopes: readonly SyncScope[],
-  context: SyncContext,
-): AsyncGenerator<SyncPage> {
-  for (const scope of scopes) {
-    try {
-      yield* folderChanges(client, reader, scope, context)
-    } catch (error) {
-      if (!isFolderGone(error)) throw error
-    }
-  }
-}
-
-async function* folderChanges(
-  client: GraphClient,
-  reader: MessageReader,
-  { scope, label, cursor }: SyncScope,
-  context: SyncContext,
-): AsyncGenerator<SyncPage> {
-  const listed: string[] = []
-  for await (const page of deltaPages(client, { folderId: scope, deltaLink: cursor })) {
-    const messages = page.entries.filter((entry) => !isRemoved(entry))
-    if (page.wasFullResync) listed.push(...messages.map(({ id }) => id))
-    yield {
-      scope,
-      label,
-      upserts: await mapBounded(messages, 3, (message) => reader.messageInput(message, context)),
-      removed: page.entries.filter(isRemoved).map(({ id }) => ({ id, folderId: scope })),
-      cursor: page.deltaLink,
-      wasFullResync: page.wasFullResync,
-      snapshot: page.deltaLink && page.wasFullResync ? [{ folderId: scope, ids: listed, capped: false }] : undefined,
-    }
+/** A page with much text can take the service too long, so it is then asked for a small one. */
+async function readPage(client: GraphClient, link: string): Promise<GraphPage<DeltaEntry> | undefined> {
+  const [usual, small] = PAGE_SIZES.map((size) => ({ Prefer: `${PREFER_HTML_BODY}, odata.maxpagesize=${size}` }))
+  try {
+    return await client.get(link, usual)
+  } catch (error) {
+    if (error instanceof GraphError && error.status === 504) return client.get(link, small)
+    throw error
   }
 }
 
 /** Only the first request names the fields. Every link that Graph gives holds them, and is followed as it came. */
 function initialDeltaUrl(folderId: string): string {
-  return `/me/mailFolders/${encodeURIComponent(folderId)}/messages/delta?$select=${MESSAGE_SELECT}`
+  return `${folderPath(folderId)}/messages/delta?$select=${MESSAGE_SELECT}`
 }
 
 /** Graph no longer knows the link, so the folder has to be listed again. */
 function isResyncRequired(error: unknown): boolean {
   return error instanceof GraphError && error.status === 410 && /resync|syncstate/i.test(error.code ?? '')
 }
-
-/** Graph answers 404 also when it has no mailbox for the user, which must not pass for a mailbox without news. */
-function isFolderGone(error: unknown): boolean {
-  return error instanceof GraphError && error.status === 404 && error.code === 'ErrorItemNotFound'
-}
-
-/** Deleted, or moved elsewhere. */
-const isRemoved = (entry: DeltaEntry) => entry['@removed'] !== undefined

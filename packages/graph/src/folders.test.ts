@@ -22,13 +22,14 @@ test('the watched folders are found whatever the mailbox calls them', async () =
   expect(folders.at(-1)).toMatchObject({ displayName: '(unnamed)', watched: false })
 })
 
-test('an Inbox beyond the listed page is watched all the same', async () => {
+test('all folders are listed, and the last may be the Inbox', async () => {
   const { source, mailbox } = await connectedSource()
-  for (let n = 0; n < 100; n++) mailbox.addFolder(`Project ${n}`)
+  for (let n = 0; n < 250; n++) mailbox.addFolder(`Project ${n}`)
   const inbox = mailbox.folder('inbox')
   mailbox.folders.delete(inbox?.id ?? '')
   if (inbox) mailbox.folders.set(inbox.id, inbox) // now the last one
   const folders = await source.listFolders()
+  expect(folders).toHaveLength(257)
   expect(folders).toContainEqual({ id: inbox?.id, displayName: 'Inbox', wellKnown: 'inbox', watched: true })
 })
 
@@ -52,12 +53,21 @@ test('an Inbox that cannot be asked for is not taken for a folder to ignore', as
   }
 })
 
+test('an account without a mailbox says what to do', async () => {
+  const { source, graph } = await connectedSource()
+  graph.fault = () => ({ status: 404, code: 'MailboxNotEnabledForRESTAPI' })
+  await expect(source.listFolders()).rejects.toThrow(
+    'This Microsoft account has no mailbox online. Sign in with the account that your mail belongs to.',
+  )
+})
+
 test('the location tree has every parent before its children', async () => {
   const { source, mailbox } = await connectedSource()
   const customers = mailbox.addFolder('Customers')
   const north = mailbox.addFolder('North', customers.id)
   mailbox.addFolder('Oslo', north.id)
   mailbox.addFolder('Later')
+  mailbox.deleteFolder(mailbox.addFolder('Thrown away').id)
   const locations = await source.listLocations()
   const { remoteId: _, ...inbox } = locations[0]
   expect(inbox).toEqual({ displayName: 'Inbox', kind: 'folder', systemRole: 'inbox', watched: true, canMoveTo: true })

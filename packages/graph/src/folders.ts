@@ -1,35 +1,32 @@
+import { isUnanswered } from '@tolvane/core/file-requests.ts'
 import type { FolderInfo, ProviderLocation } from '@tolvane/core/mail-source.ts'
 import type { GraphClient } from './graph-client.ts'
 import { GraphError } from './graph-error.ts'
-import type { GraphFolder, GraphPage } from './graph-records.ts'
+import type { GraphFolder } from './graph-records.ts'
+import { folderPath, wholeList } from './graph-requests.ts'
 
-const FOLDER_SELECT = 'id,displayName,parentFolderId,childFolderCount,totalItemCount,unreadItemCount,wellKnownName'
-
-const WATCHED_WELL_KNOWN = ['inbox', 'sentitems', 'archive']
-const PROTECTED_WELL_KNOWN = ['sentitems', 'drafts', 'deleteditems', 'junkemail', 'outbox']
-const LOCATION_WELL_KNOWN = [...new Set([...WATCHED_WELL_KNOWN, ...PROTECTED_WELL_KNOWN])]
+const WATCHED_ROLES = ['inbox', 'sentitems', 'archive']
+const PROTECTED_ROLES = ['sentitems', 'drafts', 'deleteditems', 'junkemail', 'outbox']
+const ALL_ROLES = [...new Set([...WATCHED_ROLES, ...PROTECTED_ROLES])]
 
 /** The folders that a mailbox is synced by. */
 export async function listFolders(client: GraphClient): Promise<FolderInfo[]> {
-  const listed = await folderPage(client, '/me/mailFolders', 100)
-  const wellKnown = await resolveWellKnownFolders(client, WATCHED_WELL_KNOWN)
-  const listedIds = new Set(listed.map((folder) => folder.id))
-  // One page is read, and the Inbox may lie beyond it.
-  const missed = [...wellKnown.values()].filter((folder) => !listedIds.has(folder.id))
-  return [...listed, ...missed].map((folder) => {
-    const role = roleOf(folder, wellKnown)
+  const listed = await topFolders(client)
+  const roles = await folderRoles(client, WATCHED_ROLES, folderIfTold)
+  return listed.map((folder) => {
+    const role = roles.get(folder.id)
     return { id: folder.id, displayName: nameOf(folder), wellKnown: role, watched: isWatched(role) }
   })
 }
 
-/** The folder tree, every parent before its children. */
+/** The folder tree, every parent before its children. What the user has deleted is no place any more. */
 export async function listLocations(client: GraphClient): Promise<ProviderLocation[]> {
   const locations: ProviderLocation[] = []
-  const topLevel = await folderPage(client, '/me/mailFolders', 200)
-  const wellKnown = await resolveWellKnownFolders(client, LOCATION_WELL_KNOWN)
+  const topLevel = await topFolders(client)
+  const roles = await folderRoles(client, ALL_ROLES, folderIfTold)
   const visit = async (folders: readonly GraphFolder[], parentRemoteId?: string) => {
     for (const folder of folders) {
-      const role = roleOf(folder, wellKnown)
+      const role = roles.get(folder.id)
       locations.push({
         remoteId: folder.id,
         displayName: nameOf(folder),
@@ -37,13 +34,10 @@ export async function listLocations(client: GraphClient): Promise<ProviderLocati
         parentRemoteId,
         systemRole: role,
         watched: isWatched(role),
-        canMoveTo: !PROTECTED_WELL_KNOWN.includes(role?.toLowerCase() ?? ''),
+        canMoveTo: role === undefined || !PROTECTED_ROLES.includes(role),
       })
-      if (!folder.childFolderCount) continue
-      await visit(
-        await folderPage(client, `/me/mailFolders/${encodeURIComponent(folder.id)}/childFolders`, 200),
-        folder.id,
-      )
+      if (folder.childFolderCount && role !== 'deleteditems')
+        await visit(await childFolders(client, folder.id), folder.id)
     }
   }
   await visit(topLevel)
@@ -65,36 +59,65 @@ export async function createLocation(client: GraphClient, displayName: string): 
   }
 }
 
-async function folderPage(client: GraphClient, path: string, size: number): Promise<readonly GraphFolder[]> {
-  const page = await client.get<GraphPage<GraphFolder>>(`${path}?$top=${size}&$select=${FOLDER_SELECT}`)
-  return page?.value ?? []
+/**
+ * The roles by the folders' ids. Only the path of a role tells which folder has it: names follow the mailbox's language,
+ * and the folders themselves don't say. A mailbox may lack some.
+ */
+export async function folderRoles(
+  client: GraphClient,
+  roles: readonly string[],
+  find = folderWithRole,
+): Promise<Map<string, string>> {
+  const folders = await Promise.all(roles.map((role) => find(client, role)))
+  return new Map(folders.flatMap((folder, index) => (folder ? [[folder.id, roles[index] as string] as const] : [])))
 }
 
-/** A well-known folder under the name that the provider knows it by. */
-type WellKnownFolder = GraphFolder & { readonly role: string }
-
-/** Gives them by id. Only their paths tell them: names follow the mailbox's language, and lists may not mark them. */
-async function resolveWellKnownFolders(client: GraphClient, roles: readonly string[]) {
-  const folders = await Promise.all(roles.map((role) => wellKnownFolder(client, role)))
-  return new Map(folders.flatMap((folder) => (folder ? [[folder.id, folder] as const] : [])))
-}
-
-async function wellKnownFolder(client: GraphClient, role: string): Promise<WellKnownFolder | null> {
+async function folderWithRole(client: GraphClient, role: string): Promise<GraphFolder | undefined> {
   try {
-    const folder = await client.get<GraphFolder>(`/me/mailFolders/${role}?$select=id,displayName,wellKnownName`)
-    return folder?.id ? { ...folder, role } : null
+    return await client.get<GraphFolder>(`${folderPath(role)}?$select=id`)
   } catch (error) {
-    // Without an answer we can't tell. An Inbox taken for any folder would be stored as one not to watch, for good.
-    if (!(error instanceof GraphError) || error.isTransient) throw error
-    if (error.status !== 404) console.warn(`[graph] could not resolve the ${role} folder:`, error)
-    return null
+    if (error instanceof GraphError && error.status === 404 && !error.isTransient) return undefined
+    throw error
   }
 }
 
-function roleOf(folder: GraphFolder, wellKnown: ReadonlyMap<string, WellKnownFolder>): string | undefined {
-  return wellKnown.get(folder.id)?.role || folder.wellKnownName || undefined
+/** One that Outlook won't tell is no reason to do without the others. */
+async function folderIfTold(client: GraphClient, role: string): Promise<GraphFolder | undefined> {
+  try {
+    return await folderWithRole(client, role)
+  } catch (error) {
+    // Without an answer we can't tell. An Inbox taken for any folder would be stored as one not to watch, for good.
+    if (isUnanswered(error)) throw error
+    console.warn(`[graph] could not resolve the ${role} folder:`, error)
+    return undefined
+  }
+}
+
+const FOLDER_QUERY = '$top=200&$select=id,displayName,childFolderCount'
+
+/** An account without a mailbox fails here first. */
+async function topFolders(client: GraphClient): Promise<GraphFolder[]> {
+  try {
+    return await wholeList<GraphFolder>(client, `/me/mailFolders?${FOLDER_QUERY}`)
+  } catch (error) {
+    if (
+      !(error instanceof GraphError) ||
+      !['MailboxNotEnabledForRESTAPI', 'ResourceNotFound'].includes(error.code ?? '')
+    )
+      throw error
+    throw new Error(
+      'This Microsoft account has no mailbox online. Sign in with the account that your mail belongs to.',
+      {
+        cause: error,
+      },
+    )
+  }
+}
+
+function childFolders(client: GraphClient, id: string): Promise<GraphFolder[]> {
+  return wholeList<GraphFolder>(client, `${folderPath(id)}/childFolders?${FOLDER_QUERY}`)
 }
 
 const nameOf = (folder: GraphFolder) => folder.displayName || '(unnamed)'
 
-const isWatched = (role: string | undefined) => role !== undefined && WATCHED_WELL_KNOWN.includes(role)
+const isWatched = (role: string | undefined) => role !== undefined && WATCHED_ROLES.includes(role)

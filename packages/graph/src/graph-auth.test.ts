@@ -1,4 +1,5 @@
-import { NotSignedInError, RedirectPortBusyError } from '@tolvane/core/mail-errors.ts'
+import { NoAnswerError, NotSignedInError, RedirectPortBusyError } from '@tolvane/core/mail-errors.ts'
+import { FakeClock } from '@tolvane/testkit/fake-clock.ts'
 import { FakeGraph } from '@tolvane/testkit/graph/fake-graph.ts'
 import { freePort, occupy } from '@tolvane/testkit/loopback-ports.ts'
 import { MemoryStore } from '@tolvane/testkit/memory-store.ts'
@@ -11,7 +12,9 @@ async function signInDesk() {
   onTestFinished(() => graph.close())
   const store = new MemoryStore()
   const pages: string[] = []
+  const clock = new FakeClock()
   const config: GraphAuthConfig = {
+    clock,
     clientId: '2e9c5f2a-0000-4000-8000-000000000000',
     tenantId: 'organizations',
     redirectPort: await freePort(),
@@ -22,7 +25,7 @@ async function signInDesk() {
       await graph.openBrowser(page)
     },
   }
-  return { graph, store, pages, config, auth: new GraphAuth(config) }
+  return { graph, store, pages, config, clock, auth: new GraphAuth(config) }
 }
 
 test('a sign-in comes back to the registered port and outlives the process', async () => {
@@ -48,6 +51,23 @@ test('a port in use is named before a browser opens', async () => {
   expect(failure).toBeInstanceOf(RedirectPortBusyError)
   expect(failure).toMatchObject({ port: config.redirectPort, registeredAs: `http://localhost:${config.redirectPort}` })
   expect(pages).toEqual([])
+})
+
+test('a sign-in whose tab was closed ends by itself, or with the next one', async () => {
+  const { graph, auth, config, clock, pages } = await signInDesk()
+  const closedTab = async (page: string) => void pages.push(page)
+  const forgotten = new GraphAuth({ ...config, openBrowser: closedTab }).signIn()
+  const ended = expect(forgotten).rejects.toThrow('Another sign-in was started in place of this one.')
+  await expect.poll(() => pages.length).toBe(1)
+  expect((await auth.signIn()).username).toBe(graph.mailbox.address)
+  await ended
+
+  const late = new GraphAuth({ ...config, openBrowser: closedTab }).signIn()
+  const timedOut = expect(late).rejects.toThrow('Timed out waiting for the browser to complete sign-in.')
+  await expect.poll(() => pages.length).toBe(3)
+  await clock.advance(300_000)
+  await timedOut
+  expect((await auth.signIn()).username).toBe(graph.mailbox.address)
 })
 
 test('a declined consent is explained, and the mailbox before it stays connected', async () => {
@@ -97,6 +117,18 @@ test('many requests can ask for a token at once', async () => {
   expect(new Set(mailboxes)).toEqual(new Set([graph.mailbox]))
 })
 
+test('for a token that was refused there is another one, and only one', async () => {
+  const { graph, auth } = await signInDesk()
+  await auth.signIn()
+  const refused = await auth.accessToken()
+  graph.identity.spoilAccessTokens()
+  graph.requests.length = 0
+  const tokens = await Promise.all(Array.from({ length: 4 }, () => auth.accessToken(undefined, refused)))
+  expect(new Set(tokens).size).toBe(1)
+  expect(graph.identity.mailboxOf(tokens[0])).toBe(graph.mailbox)
+  expect(graph.requests).toHaveLength(1)
+})
+
 test('being offline can be told from a grant that is gone', async () => {
   const { graph, auth } = await signInDesk()
   graph.identity.tokenSeconds = 60
@@ -110,6 +142,9 @@ test('being offline can be told from a grant that is gone', async () => {
 
   graph.fault = () => ({ status: 503, retryAfter: '600' })
   expect((await failure()).cause.cause).toMatchObject({ status: 503 })
+
+  graph.fault = () => ({ status: 200, page: '<h1>Welcome to our hotel</h1>' })
+  expect((await failure()).cause.cause).toBeInstanceOf(NoAnswerError)
 
   graph.fault = () => null
   expect(await auth.accessToken()).toBeTruthy()

@@ -1,3 +1,4 @@
+import { type Clock, systemClock } from '@tolvane/core/clock.ts'
 import { loopbackPortFree } from '@tolvane/core/loopback-port.ts'
 import { NotSignedInError, RedirectPortBusyError } from '@tolvane/core/mail-errors.ts'
 import {
@@ -14,7 +15,17 @@ export const MAIL_SCOPES = ['Mail.ReadWrite', 'Mail.Send', 'MailboxSettings.Read
 export interface GraphAuthConfig extends IdentityOptions {
   readonly redirectPort?: number
   readonly openBrowser: (url: string) => Promise<void>
+  readonly clock?: Clock
 }
+
+/** How long the browser may take. */
+const SIGN_IN_MS = 300_000
+
+/**
+ * The sign-in that waits for the browser, and so keeps the port. There is no sign when the user closes the tab, and new
+ * client ids come with another `GraphAuth`: whoever begins a sign-in ends this one.
+ */
+let waiting: { readonly end: AbortController; readonly ended: Promise<unknown> } | null = null
 
 /** Signs the user in to a Microsoft mailbox and gives out access tokens for it. */
 export class GraphAuth {
@@ -27,6 +38,22 @@ export class GraphAuth {
   }
 
   async signIn(): Promise<AccountReference> {
+    while (waiting) {
+      waiting.end.abort(new Error('Another sign-in was started in place of this one.'))
+      await waiting.ended
+    }
+    const end = new AbortController()
+    const timedOut = () => end.abort(new Error('Timed out waiting for the browser to complete sign-in.'))
+    const stopClock = (this.#config.clock ?? systemClock).after(SIGN_IN_MS, timedOut)
+    const signingIn = this.#signIn(end.signal).finally(() => {
+      stopClock()
+      waiting = null
+    })
+    waiting = { end, ended: signingIn.catch(() => {}) }
+    return signingIn
+  }
+
+  async #signIn(signal: AbortSignal): Promise<AccountReference> {
     const { redirectPort, openBrowser } = this.#config
     // The library would take any other port, and the sign-in page then refuse the redirect as unregistered.
     if (redirectPort && !(await loopbackPortFree(redirectPort))) {
@@ -38,8 +65,10 @@ export class GraphAuth {
       redirectPort,
       successPage: page('TolvaneMail is connected. You can close this tab.', '#e6e8ec'),
       failurePage: page('Sign-in failed. Close this tab and try again from TolvaneMail.', '#d98a8a'),
+      signal,
     }
     const account = await this.#identity.signIn(request).catch((error: unknown) => {
+      signal.throwIfAborted()
       throw new Error(explainAuthError(error), { cause: error })
     })
     if (!account) throw new Error('Microsoft returned tokens without an account. Sign in again.')
@@ -50,13 +79,16 @@ export class GraphAuth {
     return (await this.#identity.accounts()).map(reference)
   }
 
-  /** With an id, a token of that account alone: another mailbox's token would read and send that one's mail. */
-  async accessToken(homeAccountId?: string): Promise<string> {
+  /**
+   * With an id, a token of that account alone: another mailbox's token would read and send that one's mail. After Microsoft
+   * has refused a token, although it should still be good, this gives another one.
+   */
+  async accessToken(homeAccountId?: string, refused?: string): Promise<string> {
     const accounts = await this.#identity.accounts()
     const account = homeAccountId ? accounts.find((each) => each.homeAccountId === homeAccountId) : accounts[0]
     if (!account) throw new NotSignedInError('microsoft')
     try {
-      return await this.#identity.accessToken(account, MAIL_SCOPES)
+      return await this.#identity.accessToken(account, MAIL_SCOPES, refused)
     } catch (error) {
       throw new NotSignedInError('microsoft', error)
     }

@@ -63,7 +63,7 @@ test('an answer without a body is nothing, and an error without JSON gives its s
   const { client } = clientOf([new Response(null, { status: 204 }), new Response(''), plain])
   expect(await client.get('/a')).toBeUndefined()
   expect(await client.get('/b')).toBeUndefined()
-  await expect(client.get('/c')).rejects.toThrow(`Graph 410 on ${GRAPH_BASE}/c: Gone`)
+  await expect(client.postOnce('/c', {})).rejects.toThrow(`Graph 410 on ${GRAPH_BASE}/c: Gone`)
 })
 
 test('a delivery without a token was not sent, other requests ask for a sign-in', async () => {
@@ -71,6 +71,19 @@ test('a delivery without a token was not sent, other requests ask for a sign-in'
   await expect(client.postSend('/me/messages/1/send', {})).rejects.toThrow(NotSentError)
   await expect(client.get('/me')).rejects.toThrow(NotSignedInError)
   expect(requests).toEqual([])
+})
+
+test('a refusal that is not Graph’s own may pass', async () => {
+  const { client, requests } = clientOf([new Response('<h1>Sign in</h1>', { status: 403 }), Response.json({ id: 1 })])
+  expect(await client.get('/me')).toEqual({ id: 1 })
+  expect(requests).toHaveLength(2)
+})
+
+test('what the user searched for is in no error', async () => {
+  const { client } = clientOf([refusal(400)])
+  await expect(client.get('/me/messages?$search=%22divorce%22')).rejects.toThrow(
+    `Graph 400 on ${GRAPH_BASE}/me/messages: No.`,
+  )
 })
 
 test('an upload shows its secret address to nobody and takes no token', async () => {

@@ -1,6 +1,5 @@
 import {
   type Answer,
-  answerOf,
   type ProviderOptions,
   type ProviderRequest,
   ProviderRequests,
@@ -25,6 +24,11 @@ export class GraphClient {
   /** Takes a path, or a link that Graph gave: it holds the place in a list, so it is followed as it came. */
   get<Body>(url: string, headers?: ExtraHeaders): Answer<Body> {
     return this.#requests.retried(graphRequest('GET', url, undefined, headers))
+  }
+
+  /** For what is no JSON. */
+  getBytes(path: string): Promise<Uint8Array> {
+    return this.#requests.retriedBytes(graphRequest('GET', path, undefined, { Accept: '*/*' }))
   }
 
   post<Body>(path: string, body: unknown, headers?: ExtraHeaders): Answer<Body> {
@@ -52,20 +56,15 @@ export class GraphClient {
     await this.#requests.once(graphRequest('DELETE', path))
   }
 
-  /** The address is its own permission: it takes no token, and must not appear in an error that is stored and shown. */
-  async putUploadChunk<Body>(uploadUrl: string, chunk: Uint8Array, contentRange: string): Answer<Body> {
+  /** The address is its own permission: it takes no token, and wants none of our other headers. */
+  putUploadChunk<Body>(uploadUrl: string, chunk: Uint8Array, contentRange: string): Answer<Body> {
     const headers = {
       'Content-Length': String(chunk.byteLength),
       'Content-Range': contentRange,
       'Content-Type': 'application/octet-stream',
     }
-    const response = await this.#requests.fetch(uploadUrl, {
-      method: 'PUT',
-      headers,
-      body: new Blob([Uint8Array.from(chunk)]),
-    })
-    if (!response.ok) throw await toGraphError(response, uploadUrl.split('?', 1)[0])
-    return answerOf(response)
+    const body = new Blob([Uint8Array.from(chunk)])
+    return this.#requests.once({ method: 'PUT', url: uploadUrl, body, headers, takesNoToken: true })
   }
 }
 

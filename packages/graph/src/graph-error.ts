@@ -2,6 +2,7 @@ import { parseRetryAfter } from '@tolvane/core/provider-requests.ts'
 
 interface ErrorDetail {
   readonly status: number
+  /** Shown and logged, so it must hold no secret: neither an upload's permission nor what the user searched for. */
   readonly url: string
   readonly detail: string
   readonly code?: string
@@ -23,9 +24,9 @@ export class GraphError extends Error {
     this.retryAfterMs = retryAfterMs
   }
 
-  /** The identical request could succeed later. */
+  /** The identical request could succeed later. Without Graph's own word, somebody on the way refused it. */
   get isTransient(): boolean {
-    return this.isRateLimit || this.status >= 500 || (this.status === 401 && !this.refusesToken)
+    return this.isRateLimit || this.status >= 500 || this.code === undefined
   }
 
   /** There were too many requests. Nothing was done. */
@@ -33,7 +34,7 @@ export class GraphError extends Error {
     return this.status === 429
   }
 
-  /** Without Graph's own word it was a proxy that refused, and the grant is as good as before. */
+  /** It may want another token though the grant is as good as before. */
   get refusesToken(): boolean {
     return this.status === 401 && this.code !== undefined
   }
@@ -43,7 +44,7 @@ export async function toGraphError(response: Response, url: string): Promise<Gra
   const body = (await response.json().catch(() => null)) as { error?: { code?: string; message?: string } } | null
   return new GraphError({
     status: response.status,
-    url,
+    url: url.split('?', 1)[0],
     detail: body?.error?.message || response.statusText,
     code: body?.error?.code,
     retryAfterMs: parseRetryAfter(response.headers.get('Retry-After')),

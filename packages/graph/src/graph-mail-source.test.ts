@@ -60,7 +60,7 @@ test('what a message lacks is made up for or left out', async () => {
 test('images of the text are shown in it, and files are read for their words', async () => {
   const seen: unknown[] = []
   const attachmentContext = async (files: AttachmentInput[]) => {
-    for (const { load, ...file } of files) seen.push({ ...file, content: String(await load()) })
+    for (const { load, ...file } of files) seen.push({ ...file, content: Buffer.from((await load()) ?? []).toString() })
     return 'Attachment: offer.txt'
   }
   const { graph, mailbox, source, context } = await connectedSource({ attachmentContext })
@@ -84,7 +84,7 @@ test('images of the text are shown in it, and files are read for their words', a
     ['offer.txt', false],
   ])
   expect(seen).toEqual([{ filename: 'offer.txt', mimeType: 'text/plain', size: 6, content: '10 €' }])
-  expect(graph.requests).toHaveLength(4) // the page, the list, one image, one file
+  expect(graph.requests.filter(({ path }) => path.includes('/attachments'))).toHaveLength(3) // the list, one image, one file
 })
 
 test.each([{ status: 400 }, 'no answer'] as const)(
@@ -100,6 +100,39 @@ test.each([{ status: 400 }, 'no answer'] as const)(
   },
 )
 
+test('of a mail that is known, a page brings only what can change', async () => {
+  const { graph, mailbox, source, context } = await connectedSource()
+  mailbox.add({ attachments: [{ name: 'offer.txt', content: 'x' }] })
+  const { messages } = await source.browsePage(everything, { ...context, isMirrored: () => true })
+  expect(messages[0]).toMatchObject({ subject: 'Hello', hasAttachments: true })
+  expect(Object.keys(messages[0] ?? {})).not.toContain('bodyText')
+  expect(graph.requests.filter(({ path }) => path.includes('/attachments'))).toEqual([])
+})
+
+test('what was thrown away is in no list but its own', async () => {
+  const { mailbox, source, context } = await connectedSource()
+  const old = mailbox.addFolder('Old customers')
+  const projects = mailbox.addFolder('Projects')
+  for (const folder of ['inbox', 'junkemail', 'deleteditems', old.id, projects.id])
+    mailbox.add({ subject: folder, folder })
+  mailbox.deleteFolder(old.id)
+  const subjects = async (request: object) =>
+    (await source.browsePage({ ...everything, ...request }, context)).messages.map(({ subject }) => subject).sort()
+  expect(await subjects({})).toEqual(['inbox', projects.id].sort())
+  expect(await subjects({ search: 'junkemail' })).toEqual([])
+  expect(await subjects({ locationId: mailbox.folder('junkemail')?.id })).toEqual(['junkemail'])
+})
+
+test('messages are read one by one, and those that are gone or thrown away are missing', async () => {
+  const { mailbox, source, context } = await connectedSource()
+  mailbox.habits.keepsDeletedMail = true
+  const ids = ['inbox', 'archive', 'deleteditems'].map((folder) => mailbox.add({ folder }))
+  const deleted = mailbox.add({})
+  mailbox.remove(deleted)
+  const found = await source.fetchMessages([...ids, deleted, 'unknown'], context)
+  expect(found.map(({ id, bodyText }) => [id, bodyText])).toEqual(ids.slice(0, 2).map((id) => [id, 'Hello.']))
+})
+
 test('a folder is read page by page, the newest mail first', async () => {
   const { mailbox, source, context } = await connectedSource()
   for (const day of [1, 3, 2]) mailbox.add({ subject: `Day ${day}`, receivedAt: `2026-03-0${day}T09:00:00Z` })
@@ -112,9 +145,20 @@ test('a folder is read page by page, the newest mail first', async () => {
   expect(last.nextCursor).toBeUndefined()
 })
 
+test('a list whose links lead on for ever ends all the same', async () => {
+  const { graph, mailbox, source, context } = await connectedSource()
+  graph.hasEndlessLinks = true
+  mailbox.add({})
+  const first = await source.browsePage(everything, context)
+  expect(first.messages).toHaveLength(1)
+  const { messages, metadataComplete } = await source.browsePage({ ...everything, cursor: first.nextCursor }, context)
+  expect([messages, metadataComplete]).toEqual([[], true])
+  expect(await source.listFolders()).toHaveLength(7)
+})
+
 test.each([
   [0, '1'],
-  [500, '200'],
+  [500, '50'],
 ])('a page of %d messages asks for %s', async (pageSize, top) => {
   const { graph, source, context } = await connectedSource()
   await source.browsePage({ pageSize, locationId: '@all' }, context)
@@ -124,9 +168,13 @@ test.each([
 test('a search finds the words as they were typed', async () => {
   const { mailbox, source, context } = await connectedSource()
   mailbox.add({ subject: 'The "final" offer & more' })
-  mailbox.add({ subject: 'The final offer' })
-  const { messages } = await source.browsePage({ ...everything, search: ' "final" offer & ' }, context)
-  expect(messages.map(({ subject }) => subject)).toEqual(['The "final" offer & more'])
+  mailbox.add({ subject: 'The final list' })
+  mailbox.add({ subject: 'Where is C:\\offers?' })
+  const found = async (search: string) =>
+    (await source.browsePage({ ...everything, search }, context)).messages.map(({ subject }) => subject)
+  expect(await found(' "final" offer & ')).toEqual(['The "final" offer & more'])
+  expect(await found('"offer & more"')).toEqual(['The "final" offer & more'])
+  expect(await found('C:\\offers')).toEqual(['Where is C:\\offers?'])
 })
 
 test('a mailbox without an archive has nothing in it', async () => {
@@ -136,18 +184,28 @@ test('a mailbox without an archive has nothing in it', async () => {
   expect(graph.requests).toEqual([])
 })
 
-test('an attachment comes as it was sent, also an empty one', async () => {
-  const { mailbox, source } = await connectedSource()
+test('an attachment comes as it was sent, be it empty or a mail', async () => {
+  const { mailbox, source, context } = await connectedSource()
   const files = [
-    { name: 'a.bin', content: PNG },
+    { name: 'a.bin', contentType: 'application/pdf', content: PNG },
     { name: 'empty.txt', content: '' },
-    { name: 'Old mail', content: null },
+    { name: 'Old mail', contentType: 'message/rfc822', content: 'Subject: Old mail\r\n\r\nHello' },
+    { name: 'Shared.docx', content: null },
   ]
   const id = mailbox.add({ attachments: files })
-  const [file, empty, mail] = mailbox.attachments(id)
-  expect(Buffer.from(await source.fetchAttachment(id, file.id))).toEqual(PNG)
-  expect(await source.fetchAttachment(id, empty.id)).toHaveLength(0)
-  await expect(source.fetchAttachment(id, mail.id)).rejects.toThrow('Outlook did not return that attachment.')
+  const [message] = (await source.browsePage(everything, context)).messages
+  expect(message?.attachments?.map(({ filename, mimeType }) => [filename, mimeType])).toEqual([
+    ['a.bin', 'application/pdf'],
+    ['empty.txt', undefined],
+    ['Old mail.eml', 'message/rfc822'],
+    ['Shared.docx', undefined],
+  ])
+  const contents = (message?.attachments ?? []).map(async (file) =>
+    Buffer.from(await source.fetchAttachment(id, file.id)),
+  )
+  const [pdf, empty, mail] = await Promise.all(contents.slice(0, 3))
+  expect([pdf, empty?.length, mail?.toString()]).toEqual([PNG, 0, files[2]?.content])
+  await expect(contents[3]).rejects.toThrow('Outlook did not return that attachment.')
 })
 
 test('writing needs a grant at the moment of asking', async () => {

@@ -1,5 +1,6 @@
 import type { AttachmentContext } from '@tolvane/core/attachment-input.ts'
 import { mapBounded } from '@tolvane/core/bounded.ts'
+import { NoAnswerError } from '@tolvane/core/mail-errors.ts'
 import type {
   BrowsePageRequest,
   BrowsePageResult,
@@ -7,6 +8,7 @@ import type {
   FolderInfo,
   MailboxCapabilities,
   MailSource,
+  MessageInput,
   OutgoingMessage,
   ProviderConversationAction,
   ProviderConversationSnapshot,
@@ -16,13 +18,15 @@ import type {
   SyncPage,
   SyncScope,
 } from '@tolvane/core/mail-source.ts'
+import { browsePage } from './browsing.ts'
+import { changes } from './changes.ts'
 import { applyConversationAction, fetchConversation, restoreConversationState } from './conversations.ts'
-import { changes } from './delta.ts'
+import { CurrentMessages } from './current-messages.ts'
 import { createLocation, listFolders, listLocations } from './folders.ts'
 import type { GraphClient } from './graph-client.ts'
-import { contentOf, type GraphAttachment, type GraphMessage, type GraphPage } from './graph-records.ts'
-import { messagePath } from './graph-requests.ts'
-import { MESSAGE_SELECT, MessageReader, PREFER_HTML_BODY } from './message-reader.ts'
+import { KeptFolders } from './kept-folders.ts'
+import { fileContent } from './message-files.ts'
+import { MessageReader } from './message-reader.ts'
 import { findSentAttempt, send } from './sending.ts'
 
 export interface GraphMailSourceOptions {
@@ -38,11 +42,13 @@ export class GraphMailSource implements MailSource {
   readonly cursorScope = 'folder'
   readonly #client: GraphClient
   readonly #reader: MessageReader
+  readonly #keptFolders: KeptFolders
   readonly #canWrite: () => Promise<boolean>
 
   constructor(client: GraphClient, { attachmentContext, canWrite = async () => true }: GraphMailSourceOptions = {}) {
     this.#client = client
     this.#reader = new MessageReader(client, attachmentContext)
+    this.#keptFolders = new KeptFolders(client)
     this.#canWrite = canWrite
   }
 
@@ -73,19 +79,8 @@ export class GraphMailSource implements MailSource {
     return createLocation(this.#client, displayName)
   }
 
-  async browsePage(request: BrowsePageRequest, context: SyncContext): Promise<BrowsePageResult> {
-    // A mailbox without an Archive folder has nothing that was archived.
-    if (request.locationId === '@archive') return { messages: [], metadataComplete: true }
-    const page = await this.#client.get<GraphPage<GraphMessage>>(request.cursor ?? browsePath(request), {
-      ConsistencyLevel: 'eventual',
-      Prefer: PREFER_HTML_BODY,
-    })
-    const nextCursor = page?.['@odata.nextLink']
-    return {
-      messages: await mapBounded(page?.value ?? [], 3, (message) => this.#reader.messageInput(message, context)),
-      nextCursor,
-      metadataComplete: nextCursor === undefined,
-    }
+  browsePage(request: BrowsePageRequest, context: SyncContext): Promise<BrowsePageResult> {
+    return browsePage(this.#client, this.#reader, this.#keptFolders.look(), request, context)
   }
 
   fetchConversation(snapshot: ProviderConversationSnapshot): Promise<ProviderConversationSnapshot> {
@@ -106,10 +101,17 @@ export class GraphMailSource implements MailSource {
     return restoreConversationState(this.#client, before, expectedAfter)
   }
 
+  async fetchMessages(ids: readonly string[], context: SyncContext): Promise<MessageInput[]> {
+    const current = new CurrentMessages(this.#client, this.#reader, this.#keptFolders.look(), context)
+    const found = await mapBounded(ids, 3, (id) => current.read(id))
+    const { givenUp } = this.#reader.requests
+    const isIncomplete = ids.some((id, index) => found[index] !== 'gone' && givenUp.has(id))
+    if (isIncomplete) throw new NoAnswerError('Outlook did not give the whole message.')
+    return found.filter((message) => typeof message !== 'string')
+  }
+
   async fetchAttachment(messageId: string, attachmentId: string): Promise<Uint8Array> {
-    const path = `${messagePath(messageId)}/attachments/${encodeURIComponent(attachmentId)}`
-    const select = 'id,name,contentType,size,contentBytes'
-    const content = contentOf(await this.#client.get<GraphAttachment>(`${path}?$select=${select}`))
+    const content = await fileContent(this.#client, messageId, attachmentId)
     if (!content) throw new Error('Outlook did not return that attachment.')
     return content
   }
@@ -123,16 +125,6 @@ export class GraphMailSource implements MailSource {
   }
 
   changes(scopes: readonly SyncScope[], context: SyncContext): AsyncGenerator<SyncPage> {
-    return changes(this.#client, this.#reader, scopes, context)
+    return changes({ client: this.#client, reader: this.#reader, keptFolders: this.#keptFolders }, scopes, context)
   }
-}
-
-function browsePath({ locationId = '@all', pageSize, search }: BrowsePageRequest): string {
-  const query = new URLSearchParams({ $top: String(Math.min(Math.max(pageSize, 1), 200)), $select: MESSAGE_SELECT })
-  const words = search?.trim()
-  // Graph refuses an order for a search, and sorts what it finds by date anyway.
-  if (words) query.set('$search', `"${words.replaceAll('"', '""')}"`)
-  else query.set('$orderby', 'receivedDateTime desc')
-  const list = locationId === '@all' ? '/me/messages' : `/me/mailFolders/${encodeURIComponent(locationId)}/messages`
-  return `${list}?${query}`
 }

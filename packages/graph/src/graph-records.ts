@@ -23,16 +23,17 @@ export type GraphMessage = Sent<{
   toRecipients: readonly GraphRecipient[]
   ccRecipients: readonly GraphRecipient[]
   receivedDateTime: string
+  lastModifiedDateTime: string
   isRead: boolean
+  isDraft: boolean
   hasAttachments: boolean
   webLink: string
-  internetMessageHeaders: readonly { readonly name?: string; readonly value?: string }[]
 }>
 
 export type GraphFolder = Sent<{
   displayName: string
   childFolderCount: number
-  wellKnownName: string
+  parentFolderId: string
 }>
 
 export type GraphAttachment = Sent<{
@@ -40,18 +41,13 @@ export type GraphAttachment = Sent<{
   contentType: string
   size: number
   isInline: boolean
+  /** Only files have one. */
   contentId: string
-  /** In base64. */
-  contentBytes: string
+  '@odata.type': string
 }>
 
 export interface GraphPage<Item> {
   readonly value?: readonly Item[]
   readonly '@odata.nextLink'?: string
   readonly '@odata.deltaLink'?: string
-}
-
-/** The bytes, or null when Graph sent none. An empty file has some: none of them, but sent. */
-export function contentOf(attachment: GraphAttachment | null | undefined): Uint8Array | null {
-  return typeof attachment?.contentBytes === 'string' ? Buffer.from(attachment.contentBytes, 'base64') : null
 }

@@ -5,6 +5,9 @@ import {
   type NetworkResponse,
   PublicClientApplication,
 } from '@azure/msal-node'
+import { impatientFetch } from '@tolvane/core/impatient-fetch.ts'
+import { NoAnswerError } from '@tolvane/core/mail-errors.ts'
+import { answerOf } from '@tolvane/core/provider-requests.ts'
 import type { SecretStore } from '@tolvane/core/secret-store.ts'
 import { takingTurns } from '@tolvane/core/taking-turns.ts'
 
@@ -23,6 +26,8 @@ export interface SignInRequest {
   /** What the browser's tab shows in the end. */
   readonly successPage: string
   readonly failurePage: string
+  /** Ends the wait for the browser. */
+  readonly signal: AbortSignal
 }
 
 /** What we ask of the OAuth library. */
@@ -30,8 +35,8 @@ export interface IdentityClient {
   /** Null when the tokens came without an account. */
   signIn(request: SignInRequest): Promise<AccountReference | null>
   accounts(): Promise<AccountReference[]>
-  /** Takes an account as `accounts` gave it. Asks the user nothing. */
-  accessToken(account: AccountReference, scopes: string[]): Promise<string>
+  /** Takes an account as `accounts` gave it. Asks the user nothing. Never gives the token that was refused. */
+  accessToken(account: AccountReference, scopes: string[], refused?: string): Promise<string>
   /** Takes an account as `accounts` gave it. */
   signOut(account: AccountReference): Promise<void>
 }
@@ -43,12 +48,7 @@ export interface IdentityOptions {
   readonly fetch?: typeof fetch
 }
 
-export function microsoftIdentity({
-  clientId,
-  tenantId,
-  store,
-  fetch = globalThis.fetch,
-}: IdentityOptions): IdentityClient {
+export function microsoftIdentity({ clientId, tenantId, store, fetch }: IdentityOptions): IdentityClient {
   const library = new PublicClientApplication({
     auth: { clientId, authority: `https://login.microsoftonline.com/${tenantId}` },
     cache: {
@@ -66,35 +66,54 @@ export function microsoftIdentity({
   // that nobody is signed in.
   const inTurn = takingTurns()
   return {
-    async signIn({ redirectPort, successPage, failurePage, ...request }) {
+    async signIn({ scopes, redirectPort, successPage, failurePage, openBrowser, signal }) {
       const result = await library.acquireTokenInteractive({
-        ...request,
+        scopes,
         preferredPort: redirectPort,
         successTemplate: successPage,
         errorTemplate: failurePage,
+        async openBrowser(page) {
+          signal.throwIfAborted()
+          signal.addEventListener('abort', () => void decline(page))
+          await openBrowser(page)
+        },
       })
       return result.account
     },
     accounts: () => inTurn(() => library.getAllAccounts()),
-    async accessToken(account, scopes) {
+    accessToken(account, scopes, refused) {
       const request = { account: account as AccountInfo, scopes }
-      return (await inTurn(() => library.acquireTokenSilent(request))).accessToken
+      return inTurn(async () => {
+        const { accessToken } = await library.acquireTokenSilent(request)
+        if (accessToken !== refused) return accessToken // another request may have got a new one already
+        return (await library.acquireTokenSilent({ ...request, forceRefresh: true })).accessToken
+      })
     },
     signOut: (account) => inTurn(() => library.signOut({ account: account as AccountInfo })),
   }
+}
+
+/** The library listens until the browser comes back, and has no other end. So we come back in its place. */
+async function decline(page: string): Promise<void> {
+  const query = new URL(page).searchParams
+  const answer = new URLSearchParams({ state: query.get('state') ?? '', error: 'access_denied' })
+  // Nobody listens any more when the browser came back just now.
+  await fetch(query.get('redirect_uri') ?? '', { method: 'POST', body: answer }).catch(() => {})
 }
 
 /**
  * The library's own client hides why a request failed, and its memory of a busy service then refuses further ones as if
  * the grant were gone. Here the cause stays, so that being offline can be told from having to sign in again.
  */
-function networkClient(fetch: typeof globalThis.fetch): INetworkModule {
-  const send = async <Body>(url: string, request: RequestInit): Promise<NetworkResponse<Body>> => {
+function networkClient(fetch: typeof globalThis.fetch | undefined): INetworkModule {
+  const send = async <Body>(url: string, request: RequestInit & { body?: string }): Promise<NetworkResponse<Body>> => {
     try {
-      const response = await fetch(url, request)
+      const response = await impatientFetch(url, request, { fetch })
       const { status } = response
       if (status === 429 || status >= 500) throw Object.assign(new Error(`status ${status}`), { status })
-      return { status, headers: Object.fromEntries(response.headers), body: (await response.json()) as Body }
+      const body = await answerOf<Body>(response)
+      if (body === undefined) throw new NoAnswerError(`An empty answer with status ${status}.`)
+      return { status, headers: Object.fromEntries(response.headers), body }
     } catch (cause) {
       const message = `Microsoft sign-in gave no answer: ${cause instanceof Error ? cause.message : cause}`
       throw Object.assign(new AuthError('network_error', ''), { message, cause }) // it passes on only errors of this class

@@ -1,7 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
-import type { AttachmentContext, AttachmentInput } from '@tolvane/core/attachment-input.ts'
+import type { AttachmentContext } from '@tolvane/core/attachment-input.ts'
 import { FileRequests, isUnanswered } from '@tolvane/core/file-requests.ts'
-import type { MailAddress, MessageAttachment, MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
+import type { MailAddress, MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
 import { htmlToText } from '@tolvane/core/text/html-text.ts'
 import {
   type InlineImage,
@@ -11,17 +11,17 @@ import {
   richMessageContentIds,
 } from '@tolvane/core/text/rich-message.ts'
 import type { GraphClient } from './graph-client.ts'
-import { contentOf, type GraphAttachment, type GraphMessage, type GraphRecipient } from './graph-records.ts'
-import { messagePath, wholeList } from './graph-requests.ts'
+import type { GraphAttachment, GraphMessage, GraphRecipient } from './graph-records.ts'
+import { attachmentInput, fileContent, listFiles, messageAttachment } from './message-files.ts'
 
-export const MESSAGE_SELECT = [
+/** All but the text. */
+const ENVELOPE_FIELDS = [
   'id',
   'conversationId',
   'internetMessageId',
   'parentFolderId',
   'subject',
   'bodyPreview',
-  'body',
   'from',
   'sender',
   'replyTo',
@@ -29,9 +29,14 @@ export const MESSAGE_SELECT = [
   'ccRecipients',
   'receivedDateTime',
   'isRead',
+  'isDraft',
   'hasAttachments',
   'webLink',
-].join(',')
+] as const
+
+export const MESSAGE_FIELDS = [...ENVELOPE_FIELDS, 'body'] as const
+
+export const MESSAGE_SELECT = MESSAGE_FIELDS.join(',')
 
 export const PREFER_HTML_BODY = 'outlook.body-content-type="html"'
 
@@ -39,8 +44,9 @@ const MAX_IMAGE_BYTES = 2 * 1024 * 1024
 
 /** Turns Graph's messages into ours, and fetches the images and files that belong to them. */
 export class MessageReader {
+  /** For whatever is asked about a single message. */
+  readonly requests = new FileRequests()
   readonly #client: GraphClient
-  readonly #fileRequests = new FileRequests()
   readonly #attachmentContext?: AttachmentContext
 
   constructor(client: GraphClient, attachmentContext?: AttachmentContext) {
@@ -48,9 +54,18 @@ export class MessageReader {
     this.#attachmentContext = attachmentContext
   }
 
+  /** For a message that is asked for by its id. */
+  selectFor(id: string, context: SyncContext): string {
+    return this.#isComplete(id, context) ? ENVELOPE_FIELDS.join(',') : MESSAGE_SELECT
+  }
+
+  /** Of what is mirrored already only what can change, but for drafts. */
   async messageInput(message: GraphMessage, context: SyncContext): Promise<MessageInput> {
     await setImmediate() // a page of mail converted in one go would hold up everything else
-    const plain = toMessageInput(message, context)
+    const envelope = toMessageInput(message, context)
+    if (!message.isDraft && this.#isComplete(message.id, context)) return envelope
+    this.requests.givenUp.delete(message.id)
+    const plain = { ...envelope, ...textOf(message) }
     const imageIds = richMessageContentIds(plain.bodyRich)
     if (imageIds.length === 0 && !plain.hasAttachments) return plain
     try {
@@ -61,48 +76,30 @@ export class MessageReader {
     }
   }
 
+  /** The text and the files of a mail never change, so a mark set on it is no reason to fetch them again. */
+  #isComplete(id: string, context: SyncContext): boolean {
+    return context.isMirrored?.(id) === true && !this.requests.givenUp.has(id)
+  }
+
   async #files({ id, bodyRich }: MessageInput, imageIds: string[]): Promise<Partial<MessageInput>> {
-    const select = 'id,name,contentType,size,isInline,contentId'
-    const list = wholeList<GraphAttachment>(this.#client, `${messagePath(id)}/attachments?$select=${select}`)
-    const listed = await this.#fileRequests.answer(id, list)
+    const listed = await this.requests.answer(id, listFiles(this.#client, id))
     if (!listed) return {}
     const images: InlineImage[] = []
-    for (const attachment of listed.filter((each) => isShown(each, imageIds))) {
-      const image = await this.#image(id, attachment.id)
-      if (image) images.push(image)
+    for (const { id: fileId, contentId, contentType } of listed.filter((file) => isShown(file, imageIds))) {
+      const data = await this.#content(id, fileId)
+      if (data && contentId && contentType) images.push({ contentId, mimeType: contentType, data })
     }
-    const files = listed.filter((attachment) => !attachment.isInline)
-    const attachmentText = await this.#attachmentContext?.(files.map((file) => this.#attachmentInput(id, file)))
+    const files = listed.filter((file) => !file.isInline)
+    const inputs = files.map((file) => attachmentInput(file, () => this.#content(id, file.id)))
     return {
       bodyRich: resolveRichMessageImages(bodyRich, images),
-      attachmentText: attachmentText ?? undefined,
+      attachmentText: (await this.#attachmentContext?.(inputs)) ?? undefined,
       attachments: listed.map(messageAttachment),
     }
   }
 
-  async #image(messageId: string, id: string): Promise<InlineImage | null> {
-    const image = await this.#attachment(messageId, id, 'id,contentType,size,isInline,contentId,contentBytes')
-    const data = contentOf(image)
-    return image?.contentId && image.contentType && data
-      ? { contentId: image.contentId, mimeType: image.contentType, data }
-      : null
-  }
-
-  #attachmentInput(messageId: string, { id, name, contentType, size }: GraphAttachment): AttachmentInput {
-    return {
-      filename: name || 'attachment',
-      mimeType: contentType ?? undefined,
-      size: size ?? undefined,
-      load: async () => {
-        const file = await this.#attachment(messageId, id, 'id,contentType,size,isInline,name,contentBytes')
-        return contentOf(file)
-      },
-    }
-  }
-
-  #attachment(messageId: string, id: string, select: string): Promise<GraphAttachment | null | undefined> {
-    const path = `${messagePath(messageId)}/attachments/${encodeURIComponent(id)}?$select=${select}`
-    return this.#fileRequests.answer(messageId, this.#client.get<GraphAttachment>(path))
+  #content(messageId: string, fileId: string): Promise<Uint8Array | null> {
+    return this.requests.answer(messageId, fileContent(this.#client, messageId, fileId))
   }
 }
 
@@ -115,22 +112,11 @@ function isShown({ isInline, contentId, size }: GraphAttachment, imageIds: strin
   )
 }
 
-function messageAttachment({ id, name, contentType, size, isInline }: GraphAttachment): MessageAttachment {
-  return {
-    id,
-    filename: name || 'attachment',
-    mimeType: contentType ?? undefined,
-    sizeBytes: size ?? undefined,
-    isInline: isInline === true,
-  }
-}
-
 function toMessageInput(message: GraphMessage, context: SyncContext): MessageInput {
-  const { id, parentFolderId, body } = message
+  const { id, parentFolderId } = message
   // Drafts and some calendar mail have no conversation. Each is one of its own.
   const threadId = message.conversationId || id
   const from = mailAddress(message.from ?? message.sender)
-  const html = body?.contentType?.toLowerCase() === 'html' ? (body.content ?? '') : null
   return {
     id,
     providerMessageId: id,
@@ -146,14 +132,18 @@ function toMessageInput(message: GraphMessage, context: SyncContext): MessageInp
     cc: mailAddresses(message.ccRecipients),
     subject: message.subject ?? undefined,
     preview: message.bodyPreview ?? undefined,
-    bodyText: html === null ? (body?.content ?? undefined) : htmlToText(html) || undefined,
-    bodyRich: html === null ? undefined : richMessageBody(html),
     receivedAt: message.receivedDateTime ?? new Date().toISOString(),
     isRead: message.isRead === true,
     isFromMe: context.myAddresses.has(from?.address?.toLowerCase() ?? ''),
     hasAttachments: message.hasAttachments === true,
     webLink: message.webLink ?? undefined,
   }
+}
+
+function textOf({ body }: GraphMessage): Pick<MessageInput, 'bodyText' | 'bodyRich'> {
+  if (body?.contentType?.toLowerCase() !== 'html') return { bodyText: body?.content ?? undefined }
+  const html = body.content ?? ''
+  return { bodyText: htmlToText(html) || undefined, bodyRich: richMessageBody(html) }
 }
 
 function mailAddresses(recipients: readonly GraphRecipient[] | null | undefined): MailAddress[] {

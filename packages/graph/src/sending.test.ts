@@ -19,7 +19,7 @@ const message: OutgoingMessage = {
 
 test('a new message leaves with its files, the large one in pieces', async () => {
   const { graph, mailbox, source } = await connectedSource()
-  const files = [3 * MIB - 1, 3 * MIB, 7 * MIB].map((size, index) => Buffer.alloc(size, `file ${index} `))
+  const files = [2_999_999, 3_000_000, 7 * MIB].map((size, index) => Buffer.alloc(size, `file ${index} `))
   const attachments = files.map((content, index) => ({
     filename: `${index}.bin`,
     mimeType: 'text/plain; x=1',
@@ -35,7 +35,6 @@ test('a new message leaves with its files, the large one in pieces', async () =>
     body: { contentType: 'html', content: message.body?.html },
     toRecipients: [{ emailAddress: { name: 'Bea', address: 'bea@elsewhere.example' } }],
     ccRecipients: [{ emailAddress: { address: 'cem@elsewhere.example' } }],
-    internetMessageHeaders: [{ name: 'x-tolvanemail-attempt-id', value: 'attempt-1' }],
   })
   const received = mailbox.attachments(sent.id)
   expect(received.map(({ name, contentType }) => [name, contentType])).toEqual(
@@ -44,7 +43,7 @@ test('a new message leaves with its files, the large one in pieces', async () =>
   expect(received.every(({ content }, index) => content?.equals(files[index]))).toBe(true)
   const chunks = graph.requests.filter(({ method }) => method === 'PUT').map(({ headers }) => headers['content-range'])
   expect(chunks).toEqual([
-    'bytes 0-3145727/3145728',
+    'bytes 0-2999999/3000000',
     'bytes 0-3276799/7340032',
     'bytes 3276800-6553599/7340032',
     'bytes 6553600-7340031/7340032',
@@ -127,16 +126,21 @@ test('an answer to a mail that is gone was not sent', async () => {
   expect(graph.requests).toHaveLength(1)
 })
 
-test('a sent message is found by its attempt, whichever mark it kept', async () => {
-  const { graph, mailbox, source } = await connectedSource()
+test('a sent message is found by its attempt, under whatever name and whenever it is filed', async () => {
+  const { graph, mailbox, source, clock } = await connectedSource()
   const original = mailbox.add({})
   const reply = await source.send({ ...message, mode: 'reply', replyToMessageId: original, attemptId: "it's 1" })
-  const fresh = await source.send({ ...message, attemptId: 'attempt-2' })
-  expect(await source.findSentAttempt("it's 1")).toEqual(reply)
+  expect(await source.findSentAttempt("it's 1")).toEqual({ ...reply, isFiled: true })
   expect(await source.findSentAttempt('attempt-3')).toBeNull()
 
+  mailbox.habits.filesSentMailLater = true
+  await source.send({ ...message, attemptId: 'attempt-2' })
+  expect(await source.findSentAttempt('attempt-2')).toBeNull()
+  await new Promise<void>((resume) => clock.after(60_000, resume))
+  const filed = await source.findSentAttempt('attempt-2')
+  expect(mailbox.in('sentitems').map(({ id }) => id)).toContain(filed?.remoteMessageId)
+
   graph.fault = ({ path }) => (path.includes('filter') ? { status: 400 } : null)
-  expect(await source.findSentAttempt('attempt-2')).toEqual(fresh)
   await expect(source.findSentAttempt("it's 1")).rejects.toThrow(
     'Outlook would not search Sent Items for this send. Check Sent Items yourself before retrying.',
   )

@@ -6,13 +6,13 @@ import { escapeHtml } from '@tolvane/core/text/outgoing-html.ts'
 import type { GraphClient } from './graph-client.ts'
 import { GraphError } from './graph-error.ts'
 import type { GraphAttachment, GraphBody, GraphMessage, GraphPage, GraphRecipient } from './graph-records.ts'
-import { messagePath, odataString, wholeList } from './graph-requests.ts'
+import { folderPath, messagePath, odataString, wholeList } from './graph-requests.ts'
 
-const ATTEMPT_HEADER = 'x-tolvanemail-attempt-id'
-/** Sent mail is found again by it, also years later: the GUID never changes. */
+/** Sent mail is found again by it, also years later: the GUID never changes. A header of ours would be gone from it. */
 const ATTEMPT_PROPERTY_ID = 'String {aedb51bc-07e9-42f7-ac22-63cf4dd3714a} Name TolvaneMailAttemptId'
 
-const UPLOAD_FROM_BYTES = 3 * 1024 * 1024
+/** Outlook takes a little more in a single request. */
+const UPLOAD_FROM_BYTES = 3_000_000
 const CHUNK_BYTES = 10 * 320 * 1024
 
 /**
@@ -73,11 +73,7 @@ function fieldsOf({ subject, to, cc, bcc, attemptId }: OutgoingMessage): object 
     toRecipients: to.map(graphRecipient),
     ccRecipients: (cc ?? []).map(graphRecipient),
     bccRecipients: (bcc ?? []).map(graphRecipient),
-    // Twice, since Outlook drops headers of ours from replies and forwards.
-    ...(attemptId && {
-      internetMessageHeaders: [{ name: ATTEMPT_HEADER, value: attemptId }],
-      singleValueExtendedProperties: [{ id: ATTEMPT_PROPERTY_ID, value: attemptId }],
-    }),
+    ...(attemptId && { singleValueExtendedProperties: [{ id: ATTEMPT_PROPERTY_ID, value: attemptId }] }),
   }
 }
 
@@ -135,45 +131,18 @@ async function uploadLargeAttachment(client: GraphClient, draftId: string, file:
   }
 }
 
-/** Looks in Sent Items for the mail of one attempt to send. */
+/** Looks in Sent Items for the mail of one attempt to send. It comes there some time after it has left. */
 export async function findSentAttempt(client: GraphClient, attemptId: string): Promise<ProviderSendResult | null> {
-  let refused = false
-  const found = await searchByProperty(client, attemptId).catch((error: unknown) => {
-    if (!(error instanceof GraphError) || error.status !== 400) throw error
-    refused = true
-  })
-  const sent = found ?? (await searchByHeader(client, attemptId))
-  if (sent) return { status: 'sent', remoteMessageId: sent.id }
-  if (refused) {
-    throw new Error('Outlook would not search Sent Items for this send. Check Sent Items yourself before retrying.')
-  }
-  return null
-}
-
-async function searchByProperty(client: GraphClient, attemptId: string): Promise<GraphMessage | undefined> {
   const isAttempt = `ep/id eq ${odataString(ATTEMPT_PROPERTY_ID)} and ep/value eq ${odataString(attemptId)}`
-  const [message] = await sentMessages(client, {
-    $filter: `singleValueExtendedProperties/Any(ep: ${isAttempt})`,
-    $select: 'id',
-  })
-  return message
-}
-
-/** New messages keep the header. Only the latest sent ones are looked at. */
-async function searchByHeader(client: GraphClient, attemptId: string): Promise<GraphMessage | undefined> {
-  const latest = await sentMessages(client, {
-    $top: '50',
-    $select: 'id,internetMessageHeaders',
-    $orderby: 'sentDateTime desc',
-  })
-  return latest.find((message) =>
-    message.internetMessageHeaders?.some(
-      ({ name, value }) => name?.toLowerCase() === ATTEMPT_HEADER && value === attemptId,
-    ),
-  )
-}
-
-async function sentMessages(client: GraphClient, query: Record<string, string>): Promise<readonly GraphMessage[]> {
-  const path = `/me/mailFolders/sentitems/messages?${new URLSearchParams(query)}`
-  return (await client.get<GraphPage<GraphMessage>>(path))?.value ?? []
+  const query = new URLSearchParams({ $filter: `singleValueExtendedProperties/Any(ep: ${isAttempt})`, $select: 'id' })
+  try {
+    const found = await client.get<GraphPage<GraphMessage>>(`${folderPath('sentitems')}/messages?${query}`)
+    const sent = found?.value?.[0]
+    return sent ? { status: 'sent', remoteMessageId: sent.id, isFiled: true } : null
+  } catch (error) {
+    if (!(error instanceof GraphError) || error.status !== 400) throw error
+    throw new Error('Outlook would not search Sent Items for this send. Check Sent Items yourself before retrying.', {
+      cause: error,
+    })
+  }
 }

@@ -1,9 +1,47 @@
+import { type DraftItem, toDraftItem } from '@tolvane/core/repos/compose/draft-item.ts'
 import type { DraftCalls } from '#shared/bridge.ts'
+import type { DraftRationaleView, DraftView } from '#shared/views/drafts.ts'
 import type { Services } from '../boot.ts'
+import { asId, asText } from './arguments.ts'
+import { draftListLimit } from './bounds.ts'
 import type { Handlers } from './handlers.ts'
+import { parsePayload } from './parse-payload.ts'
 
-export function draftHandlers({ compose }: Services): Handlers<Pick<DraftCalls, 'draftCounts'>> {
+type ReadingCalls = 'draftCounts' | 'drafts' | 'threadDrafts' | 'draftRationale'
+
+/** The drafts as the agents wrote them. */
+export function draftHandlers(services: Services): Handlers<Pick<DraftCalls, ReadingCalls>> {
+  const { compose, drafts } = services
   return {
     draftCounts: () => ({ ...compose.counts(), approved: 0 }), // the composer knows no approval: its Send is one
+    drafts: (limit) => drafts.live(draftListLimit(limit)).map((draft) => toDraftView(draft, services)),
+    threadDrafts: (threadId) =>
+      drafts.liveOnThread(asId(threadId)).map((row) => toDraftView(toDraftItem(row), services)),
+    draftRationale: (draftId) => rationaleOf(asId(draftId), services),
+  }
+}
+
+function toDraftView(draft: DraftItem, { accounts, mail }: Services): DraftView {
+  const liveAccount = accounts.primary()?.id
+  return {
+    ...draft,
+    onLiveMailbox: liveAccount !== undefined && mail.accountIdForThread(draft.threadId) === liveAccount,
+  }
+}
+
+/** Why the agent wrote it so. What it drew on and has been deleted since is left out. */
+function rationaleOf(draftId: string, { drafts, journal, memory }: Services): DraftRationaleView | null {
+  const action = journal.get(drafts.byId(draftId)?.action_id ?? '')
+  if (!action) return null
+  const { model, provider, memoryUsed } = parsePayload(action.payload)
+  const ids = Array.isArray(memoryUsed) ? memoryUsed : []
+  return {
+    confidence: action.confidence,
+    model: asText(model) ?? null,
+    provider: asText(provider) ?? null,
+    memories: ids.flatMap((id) => {
+      const entry = memory.byId(asId(id))
+      return entry ? [{ id: entry.id, text: entry.statement }] : []
+    }),
   }
 }

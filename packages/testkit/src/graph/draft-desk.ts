@@ -1,61 +1,65 @@
 import { randomUUID } from 'node:crypto'
-import {
-  type FakeMailbox,
-  type GraphRecipient,
-  type GraphRecord,
-  newId,
-  preview,
-  recipient,
-  withoutMilliseconds,
-} from './fake-mailbox.ts'
+import type { Clock } from '@tolvane/core/clock.ts'
+import { checkUpdate } from './contract.ts'
+import type { FakeMailbox } from './fake-mailbox.ts'
 import { type GraphAnswer, Refusal } from './graph-answers.ts'
+import { type GraphRecord, messageRecord, newId, preview, recipient, wholeSeconds } from './message-record.ts'
 
-const MAX_INLINE_FILE = 3 * 1024 * 1024
-const MAX_CHUNK = 4 * 1024 * 1024
+const MAX_FILE_BYTES = 3_145_611
+const MIN_SESSION_BYTES = 2_097_152
+const MAX_CHUNK_BYTES = 4_000_000
+const MAX_MESSAGE_BYTES = 35_000_000
+const SESSION_MS = 60 * 60_000
 
 interface UploadSession {
   readonly messageId: string
   readonly name: string
   readonly contentType: string
   readonly size: number
+  readonly endsAt: number
   readonly chunks: Buffer[]
 }
 
 /** Writes drafts, fills them with files and sends them. */
 export class DraftDesk {
   readonly #mailbox: FakeMailbox
+  readonly #clock: Clock
   readonly #uploads = new Map<string, UploadSession>()
 
-  constructor(mailbox: FakeMailbox) {
+  constructor(mailbox: FakeMailbox, clock: Clock) {
     this.#mailbox = mailbox
+    this.#clock = clock
   }
 
-  create(fields: Record<string, unknown>): GraphRecord {
+  create(fields: Readonly<Record<string, unknown>>): GraphRecord {
     const { internetMessageHeaders = [] } = fields as Partial<GraphRecord>
-    return this.change({ ...this.#blankDraft(), internetMessageHeaders }, fields)
+    const foreign = internetMessageHeaders.find(({ name }) => !/^x-/i.test(name))
+    if (foreign) {
+      const message = `The internet message header name '${foreign.name}' should start with 'x-' or 'X-'.`
+      throw new Refusal(400, 'InvalidInternetMessageHeader', message)
+    }
+    const draft = this.#blankDraft()
+    this.#mailbox.put(draft)
+    return this.#write(draft, fields)
   }
 
-  /** Custom headers are taken for a new message alone, and dropped in silence here. */
-  change(message: GraphRecord, { internetMessageHeaders: _, ...fields }: Record<string, unknown>): GraphRecord {
-    Object.assign(message, fields)
-    const { contentType, content } = message.body
-    message.body = { contentType: contentType.toLowerCase(), content }
-    message.bodyPreview = preview(content)
-    this.#mailbox.put(message)
-    return message
+  change(message: GraphRecord, fields: Readonly<Record<string, unknown>>): GraphRecord {
+    checkUpdate(fields, message.isDraft)
+    return this.#write(message, fields)
   }
 
   /** A draft that already holds the quoted original; a forward holds its files as well. */
   answerTo(original: GraphRecord, kind: string): GraphRecord {
     const forward = kind === 'createForward'
     const author = original.replyTo.length > 0 ? original.replyTo : original.from ? [original.from] : []
-    const draft = this.#blankDraft(original.conversationId)
-    Object.assign(draft, {
+    const others = original.toRecipients.filter(({ emailAddress }) => emailAddress.address !== this.#mailbox.address)
+    const draft: GraphRecord = {
+      ...this.#blankDraft(original.conversationId),
       subject: `${forward ? 'FW' : 'RE'}: ${original.subject}`,
-      toRecipients: forward ? [] : author,
+      toRecipients: forward ? [] : kind === 'createReplyAll' ? [...author, ...others] : author,
       ccRecipients: kind === 'createReplyAll' ? original.ccRecipients : [],
       body: this.#mailbox.quote(original),
-    })
+    }
     this.#mailbox.put(draft)
     for (const attachment of this.#mailbox.attachments(original.id)) {
       const { name, contentType, contentId, content, isInline } = attachment
@@ -72,28 +76,41 @@ export class DraftDesk {
 
   send(draft: GraphRecord): void {
     if (!draft.isDraft) throw new Refusal(400, 'ErrorInvalidOperation', 'The message was already sent.')
-    const to: readonly GraphRecipient[] = [...draft.toRecipients, ...draft.ccRecipients, ...draft.bccRecipients]
+    const to = [...draft.toRecipients, ...draft.ccRecipients, ...draft.bccRecipients]
     if (to.length === 0) throw new Refusal(400, 'ErrorInvalidRecipients', 'At least one recipient is not valid.')
     this.#mailbox.deliver(draft.id)
   }
 
-  attach(draft: GraphRecord, body: Record<string, unknown>, inSession: boolean): GraphAnswer {
-    if (inSession) return this.#openSession(draft, body.AttachmentItem as UploadSession)
+  attach(draft: GraphRecord, body: Readonly<Record<string, unknown>>): GraphAnswer {
     const content = Buffer.from(String(body.contentBytes), 'base64')
-    if (content.length >= MAX_INLINE_FILE) {
-      throw new Refusal(413, 'ErrorMessageSizeExceeded', 'The message exceeds the maximum supported size.')
-    }
+    if (content.length > MAX_FILE_BYTES) throw tooLarge()
+    this.#checkSize(draft, content.length)
     this.#mailbox.attach(draft.id, { name: String(body.name), contentType: String(body.contentType), content })
     return { status: 201, body: { '@odata.type': body['@odata.type'], name: body.name } }
   }
 
-  /** Null when the session isn't one of this mailbox. */
+  openSession(draft: GraphRecord, { AttachmentItem }: Readonly<Record<string, unknown>>): GraphAnswer {
+    const { name, contentType, size } = AttachmentItem as Pick<UploadSession, 'name' | 'contentType' | 'size'>
+    if (size < MIN_SESSION_BYTES) {
+      const message = 'The attachment size is too small for an upload session.'
+      throw new Refusal(400, 'ErrorAttachmentSizeShouldNotBeLessThanMinimumSize', message)
+    }
+    this.#checkSize(draft, size)
+    const token = randomUUID()
+    const endsAt = this.#clock.now().getTime() + SESSION_MS
+    this.#uploads.set(token, { messageId: draft.id, name, contentType, size, endsAt, chunks: [] })
+    const uploadUrl = `https://outlook.office.com/api/v2.0/AttachmentSessions?authtoken=${token}`
+    const expirationDateTime = new Date(endsAt).toISOString()
+    return { status: 201, body: { uploadUrl, expirationDateTime, nextExpectedRanges: ['0-'] } }
+  }
+
+  /** Null when the session isn't one of this mailbox, or no more. */
   upload(token: string, range: string, bytes: Buffer): GraphAnswer | null {
     const session = this.#uploads.get(token)
-    if (!session) return null
+    if (!session || session.endsAt < this.#clock.now().getTime()) return null
     const start = session.chunks.reduce((sum, chunk) => sum + chunk.length, 0)
     const end = start + bytes.length
-    if (range !== `bytes ${start}-${end - 1}/${session.size}` || bytes.length > MAX_CHUNK) {
+    if (range !== `bytes ${start}-${end - 1}/${session.size}` || bytes.length >= MAX_CHUNK_BYTES) {
       throw new Refusal(416, 'InvalidRange', `Expected the bytes from ${start} on, but got "${range}".`)
     }
     session.chunks.push(bytes)
@@ -103,40 +120,28 @@ export class DraftDesk {
     return { status: 201 }
   }
 
-  #openSession(draft: GraphRecord, file: UploadSession): GraphAnswer {
-    const token = randomUUID()
-    const { name, contentType, size } = file
-    this.#uploads.set(token, { messageId: draft.id, name, contentType, size, chunks: [] })
-    const uploadUrl = `https://outlook.office.com/api/v2.0/AttachmentSessions?authtoken=${token}`
-    return { status: 201, body: { uploadUrl, nextExpectedRanges: ['0-'] } }
+  #checkSize(draft: GraphRecord, more: number): void {
+    const held = this.#mailbox.attachments(draft.id).reduce((sum, { size }) => sum + size, 0)
+    if (held + more > MAX_MESSAGE_BYTES) throw tooLarge()
+  }
+
+  #write(message: GraphRecord, fields: Partial<GraphRecord>): GraphRecord {
+    const { contentType, content } = fields.body ?? message.body
+    const body = { contentType: contentType.toLowerCase(), content }
+    this.#mailbox.change(message.id, { ...fields, ...(fields.body && { body, bodyPreview: preview(content) }) })
+    return message
   }
 
   #blankDraft(conversationId = newId('conversation')): GraphRecord {
-    const id = newId('message')
-    const me = recipient(`${this.#mailbox.name} <${this.#mailbox.address}>`)
-    const now = withoutMilliseconds(new Date().toISOString())
-    return {
-      id,
+    return messageRecord({
       conversationId,
-      internetMessageId: `<${randomUUID()}@outlook.example>`,
       parentFolderId: this.#mailbox.wellKnown.get('drafts') ?? '',
-      subject: '',
-      bodyPreview: '',
-      body: { contentType: 'text', content: '' },
-      from: me,
-      sender: me,
-      replyTo: [],
-      toRecipients: [],
-      ccRecipients: [],
-      bccRecipients: [],
-      receivedDateTime: now,
-      sentDateTime: now,
+      from: recipient(`${this.#mailbox.name} <${this.#mailbox.address}>`),
+      receivedDateTime: wholeSeconds(this.#clock.now()),
       isRead: true,
       isDraft: true,
-      hasAttachments: false,
-      webLink: `https://outlook.office365.com/owa/?ItemID=${id}`,
-      internetMessageHeaders: [],
-      singleValueExtendedProperties: [],
-    }
+    })
   }
 }
+
+const tooLarge = () => new Refusal(413, 'ErrorMessageSizeExceeded', 'The message exceeds the maximum supported size.')

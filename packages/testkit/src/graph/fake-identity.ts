@@ -1,12 +1,24 @@
 import { createHash, randomUUID } from 'node:crypto'
+import type { Clock } from '@tolvane/core/clock.ts'
 import type { FakeMailbox } from './fake-mailbox.ts'
-import type { GraphAnswer } from './graph-answers.ts'
+import { type GraphAnswer, Refusal } from './graph-answers.ts'
 
 interface Grant {
   readonly mailbox: FakeMailbox
   readonly scope: string
   readonly clientId: string
 }
+
+interface AccessToken {
+  readonly mailbox: FakeMailbox
+  readonly scope: string
+  readonly endsAt: number
+}
+
+const MAIL = ['Mail.ReadWrite', 'Mail.Send', 'MailboxSettings.Read'].map(
+  (scope) => `https://graph.microsoft.com/${scope}`,
+)
+const KNOWN_SCOPES = [...MAIL, 'openid', 'profile', 'offline_access']
 
 /** Signs users in, in a browser that answers by itself, and gives out tokens. */
 export class FakeIdentity {
@@ -20,10 +32,12 @@ export class FakeIdentity {
   tokenSeconds = 3600
   readonly #codes = new Map<string, Grant & { readonly challenge: string; readonly redirectUri: string }>()
   readonly #refreshTokens = new Map<string, Grant>()
-  readonly #accessTokens = new Map<string, { readonly mailbox: FakeMailbox; readonly endsAt: number }>()
+  readonly #accessTokens = new Map<string, AccessToken>()
+  readonly #clock: Clock
 
-  constructor(user: FakeMailbox) {
+  constructor(user: FakeMailbox, clock: Clock) {
     this.user = user
+    this.#clock = clock
   }
 
   /** Opens the sign-in page, and the user agrees to everything. */
@@ -49,7 +63,7 @@ export class FakeIdentity {
         token_type: 'Bearer',
         scope: grant.scope,
         expires_in: this.tokenSeconds,
-        access_token: this.accessToken(grant.mailbox),
+        access_token: this.accessToken(grant.mailbox, grant.scope),
         refresh_token: refreshToken,
         id_token: idToken(grant),
         client_info: clientInfo(grant.mailbox),
@@ -58,10 +72,16 @@ export class FakeIdentity {
   }
 
   /** A token for a test that needs no sign-in. */
-  accessToken(mailbox = this.user): string {
+  accessToken(mailbox = this.user, scope = MAIL.join(' ')): string {
     const token = `at-${randomUUID()}`
-    this.#accessTokens.set(token, { mailbox, endsAt: Date.now() + this.tokenSeconds * 1000 })
+    const endsAt = this.#clock.now().getTime() + this.tokenSeconds * 1000
+    this.#accessTokens.set(token, { mailbox, scope, endsAt })
     return token
+  }
+
+  /** Every access token given out so far is refused from now on, though it should still be good and the grant is. */
+  spoilAccessTokens(): void {
+    this.#accessTokens.clear()
   }
 
   /** The user, or an administrator, takes back what was granted. */
@@ -72,12 +92,23 @@ export class FakeIdentity {
   }
 
   mailboxOf(authorization: string | undefined): FakeMailbox | null {
+    return this.#tokenOf(authorization)?.mailbox ?? null
+  }
+
+  checkScope(authorization: string, method: string, segments: readonly string[]): void {
+    const needed = neededScope(method, segments)
+    if (this.#tokenOf(authorization)?.scope.split(' ').includes(`https://graph.microsoft.com/${needed}`)) return
+    throw new Refusal(403, 'ErrorAccessDenied', 'Access is denied. Check credentials and try again.')
+  }
+
+  #tokenOf(authorization: string | undefined): AccessToken | null {
     const token = this.#accessTokens.get(authorization?.replace(/^Bearer /, '') ?? '')
-    return token && token.endsAt > Date.now() ? token.mailbox : null
+    return token && token.endsAt > this.#clock.now().getTime() ? token : null
   }
 
   #consent(query: URLSearchParams, redirectUri: string): Record<string, string> {
-    if (this.refusal !== null) return { error: 'access_denied', error_description: this.refusal }
+    const refusal = this.refusal ?? problemWith(query, redirectUri)
+    if (refusal !== null) return { error: 'access_denied', error_description: refusal }
     const code = randomUUID()
     this.#codes.set(code, {
       mailbox: this.user,
@@ -101,6 +132,24 @@ export class FakeIdentity {
   #renewed(form: URLSearchParams): Grant | undefined {
     return this.#refreshTokens.get(form.get('refresh_token') ?? '')
   }
+}
+
+/** What a registration with our README's steps turns down. */
+function problemWith(query: URLSearchParams, redirectUri: string): string | null {
+  const unknown = query
+    .get('scope')
+    ?.split(' ')
+    .find((scope) => !KNOWN_SCOPES.includes(scope))
+  if (unknown) return `AADSTS70011: The provided value for the input parameter 'scope' is not valid: ${unknown}`
+  // Of an address on this machine, the port is not compared.
+  if (!/^http:\/\/localhost(:\d+)?$/.test(redirectUri))
+    return `AADSTS50011: The redirect URI '${redirectUri}' does not match.`
+  return null
+}
+
+function neededScope(method: string, segments: readonly string[]): string {
+  if (segments.length === 1) return 'User.Read'
+  return method === 'POST' && segments.at(-1) === 'send' ? 'Mail.Send' : 'Mail.ReadWrite'
 }
 
 const GRANT_GONE = 'AADSTS50173: The provided grant has expired due to it being revoked, a fresh auth token is needed.'

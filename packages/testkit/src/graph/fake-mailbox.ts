@@ -1,39 +1,13 @@
 import { randomUUID } from 'node:crypto'
+import type { Clock } from '@tolvane/core/clock.ts'
 import type { FakeAttachment, FakeMail } from '../mail/fake-mail.ts'
+import { MailboxLog } from './mailbox-log.ts'
+import { type GraphRecord, messageRecord, newId, preview, recipient, wholeSeconds } from './message-record.ts'
 
 export interface GraphFolder {
   readonly id: string
   displayName: string
-  readonly parentFolderId?: string
-}
-
-export interface GraphRecipient {
-  readonly emailAddress: { readonly name?: string; readonly address?: string }
-}
-
-/** A message in the service's own words. */
-export interface GraphRecord {
-  readonly id: string
-  readonly conversationId: string
-  readonly internetMessageId: string
   parentFolderId: string
-  subject: string
-  bodyPreview: string
-  body: { readonly contentType: string; readonly content: string }
-  from?: GraphRecipient
-  sender?: GraphRecipient
-  replyTo: readonly GraphRecipient[]
-  toRecipients: readonly GraphRecipient[]
-  ccRecipients: readonly GraphRecipient[]
-  bccRecipients: readonly GraphRecipient[]
-  receivedDateTime: string
-  sentDateTime: string
-  isRead: boolean
-  isDraft: boolean
-  hasAttachments: boolean
-  readonly webLink: string
-  readonly internetMessageHeaders: readonly { readonly name: string; readonly value: string }[]
-  singleValueExtendedProperties: readonly { readonly id: string; readonly value: string }[]
 }
 
 export interface GraphAttachment {
@@ -46,6 +20,26 @@ export interface GraphAttachment {
   readonly content: Buffer | null
 }
 
+/** What Outlook is said to do by some and not by others. The application has to bear both. */
+export interface DisputedHabits {
+  /** A folder's feed doesn't tell of mail that was moved there. */
+  hidesMovedMail: boolean
+  /** The other program gives mail another id when it moves it. */
+  renamesMovedMail: boolean
+  /** The copy under Sent Items has an id of its own, and comes some time after the answer to the send. */
+  filesSentMailLater: boolean
+  /** Mail that was deleted for good can still be read by its id, out of a folder that nobody sees. */
+  keepsDeletedMail: boolean
+}
+
+/** For tests that run both ways: `describe.each(BOTH_WAYS)`. */
+export const BOTH_WAYS: readonly DisputedHabits[] = [false, true].map((isSo) => ({
+  hidesMovedMail: isSo,
+  renamesMovedMail: isSo,
+  filesSentMailLater: isSo,
+  keepsDeletedMail: isSo,
+}))
+
 const WELL_KNOWN = {
   inbox: 'Inbox',
   sentitems: 'Sent Items',
@@ -56,44 +50,55 @@ const WELL_KNOWN = {
   outbox: 'Outbox',
 }
 
+/** How long a sent mail takes until it is under Sent Items, if it isn't there at once. */
+const FILING_MS = 20_000
+
 /** One user's mailbox. A test changes it as somebody would from another device. */
 export class FakeMailbox {
   readonly address: string
   readonly name: string
   readonly homeAccountId = `${randomUUID()}.${randomUUID()}`
+  readonly habits: DisputedHabits = { ...(BOTH_WAYS[0] as DisputedHabits) }
+  /** All that the user sees. */
   readonly folders = new Map<string, GraphFolder>()
   /** From well-known name to folder id. Delete one for a mailbox without that folder. */
   readonly wellKnown = new Map<string, string>()
   readonly messages = new Map<string, GraphRecord>()
+  readonly log: MailboxLog
   /** Every delivery, in order: a mail that went out twice is here twice. */
   readonly deliveries: GraphRecord[] = []
   /** The body of a draft that answers or forwards this original. */
   quote: (original: GraphRecord) => GraphRecord['body'] = quoted
+  readonly #clock: Clock
   readonly #attachments = new Map<string, GraphAttachment[]>()
-  /** For each folder when a message in it last changed or left it. */
-  readonly #changes = new Map<string, Map<string, number>>()
-  #version = 0
+  readonly #deletedForGood = new Map<string, GraphRecord>()
+  /** What left and isn't under Sent Items yet. */
+  #unfiled: { readonly message: GraphRecord; readonly due: number }[] = []
 
-  constructor(address: string, name: string) {
+  constructor(address: string, name: string, clock: Clock) {
     this.address = address
     this.name = name
+    this.#clock = clock
+    this.log = new MailboxLog(clock)
+    this.wellKnown.set('msgfolderroot', newId('root'))
     for (const [role, displayName] of Object.entries(WELL_KNOWN)) {
       this.wellKnown.set(role, this.addFolder(displayName).id)
     }
   }
 
-  get version(): number {
-    return this.#version
-  }
-
-  addFolder(displayName: string, parent?: string): GraphFolder {
-    const folder = { id: newId('folder'), displayName, parentFolderId: parent && this.folder(parent)?.id }
+  addFolder(displayName: string, parent = 'msgfolderroot'): GraphFolder {
+    const folder = { id: newId('folder'), displayName, parentFolderId: this.#idOf(parent) }
     this.folders.set(folder.id, folder)
     return folder
   }
 
   folder(idOrName: string): GraphFolder | undefined {
-    return this.folders.get(this.wellKnown.get(idOrName.toLowerCase()) ?? idOrName)
+    return this.folders.get(this.#idOf(idOrName))
+  }
+
+  /** As the user deletes one: it then lies under Deleted Items with all that is in it. */
+  deleteFolder(idOrName: string): void {
+    this.#mustFind(idOrName).parentFolderId = this.#idOf('deleteditems')
   }
 
   /** The messages of a folder, the newest first. */
@@ -104,60 +109,81 @@ export class FakeMailbox {
 
   /** Returns the message's id. */
   add(mail: FakeMail): string {
-    const id = mail.id ?? newId('message')
     const body = mail.text === undefined ? (mail.html ?? '<p>Hello.</p>') : mail.text
-    const receivedDateTime = withoutMilliseconds(mail.receivedAt ?? new Date().toISOString())
-    const from = recipient(mail.from ?? 'Bea Ortega <bea@elsewhere.example>')
-    this.put({
-      id,
+    const message = messageRecord({
+      id: mail.id ?? newId('message'),
       conversationId: mail.conversationId ?? newId('conversation'),
       internetMessageId: mail.internetMessageId ?? `<${randomUUID()}@elsewhere.example>`,
       parentFolderId: this.#mustFind(mail.folder ?? 'inbox').id,
       subject: mail.subject ?? 'Hello',
       bodyPreview: preview(body),
       body: { contentType: mail.text === undefined ? 'html' : 'text', content: body },
-      from,
-      sender: from,
-      replyTo: [],
+      from: recipient(mail.from ?? 'Bea Ortega <bea@elsewhere.example>'),
       toRecipients: (mail.to ?? [this.address]).map(recipient),
       ccRecipients: (mail.cc ?? []).map(recipient),
-      bccRecipients: [],
-      receivedDateTime,
-      sentDateTime: receivedDateTime,
+      receivedDateTime: wholeSeconds(mail.receivedAt ?? this.#clock.now()),
       isRead: mail.isRead ?? false,
-      isDraft: false,
-      hasAttachments: false,
-      webLink: `https://outlook.office365.com/owa/?ItemID=${id}`,
-      internetMessageHeaders: [],
-      singleValueExtendedProperties: [],
     })
-    for (const attachment of mail.attachments ?? []) this.attach(id, attachment)
-    return id
+    this.put(message)
+    for (const attachment of mail.attachments ?? []) this.attach(message.id, attachment)
+    return message.id
   }
 
-  /** Stores a message that is new, or marks a known one as changed. */
-  put(message: GraphRecord): void {
+  /** Stores a new message. */
+  put(message: GraphRecord, kind: 'arrived' | 'moved here' = 'arrived'): void {
     this.messages.set(message.id, message)
-    this.#changed(message.parentFolderId, message.id)
+    this.log.add(message, kind)
+  }
+
+  change(id: string, fields: Partial<GraphRecord>): void {
+    this.log.add(Object.assign(this.#mustHave(id), fields), 'changed', Object.keys(fields))
   }
 
   markRead(id: string, isRead = true): void {
-    const message = this.#mustHave(id)
-    message.isRead = isRead
-    this.put(message)
+    this.change(id, { isRead })
   }
 
-  move(id: string, folder: string): void {
-    const message = this.#mustHave(id)
-    this.#changed(message.parentFolderId, id)
-    message.parentFolderId = this.#mustFind(folder).id
-    this.put(message)
+  /** Returns the message's id, which may be another one from now on. */
+  move(id: string, folder: string): string {
+    return this.refile(id, folder, this.habits.renamesMovedMail ? newId('message') : id)
   }
 
+  /** Moves a message as the service itself does. */
+  refile(id: string, folder: string, newName = id): string {
+    const message = this.#mustHave(id)
+    const parentFolderId = this.#mustFind(folder).id
+    this.log.add(message, 'left')
+    if (newName === id) {
+      message.parentFolderId = parentFolderId
+      this.put(message, 'moved here')
+    } else {
+      this.messages.delete(id)
+      this.#attachments.set(newName, [...this.attachments(id)])
+      this.put({ ...message, id: newName, parentFolderId }, 'moved here')
+    }
+    return newName
+  }
+
+  /** Returns the copy's id. */
+  copy(id: string, folder: string): string {
+    const copy = { ...this.#mustHave(id), id: newId('message'), parentFolderId: this.#mustFind(folder).id }
+    this.put(copy)
+    this.#attachments.set(copy.id, [...this.attachments(id)])
+    return copy.id
+  }
+
+  /** For good, out of Deleted Items or past it. */
   remove(id: string): void {
-    this.#changed(this.#mustHave(id).parentFolderId, id)
+    const message = this.#mustHave(id)
+    this.log.add(message, 'left')
     this.messages.delete(id)
     this.#attachments.delete(id)
+    if (this.habits.keepsDeletedMail) this.#deletedForGood.set(id, { ...message, parentFolderId: newId('deletions') })
+  }
+
+  /** Also what was deleted for good, as long as it can be read. */
+  byId(id: string): GraphRecord | undefined {
+    return this.messages.get(id) ?? this.#deletedForGood.get(id)
   }
 
   attachments(messageId: string): readonly GraphAttachment[] {
@@ -183,38 +209,48 @@ export class FakeMailbox {
     this.#setAttachments(messageId, kept)
   }
 
-  /** The draft leaves, and its copy stays in Sent Items under the same id. */
+  /** The mail leaves. Its copy goes to Sent Items, without its headers. */
   deliver(id: string): void {
-    const message = this.#mustHave(id)
-    message.isDraft = false
-    message.sentDateTime = withoutMilliseconds(new Date().toISOString())
-    message.receivedDateTime = message.sentDateTime
-    this.move(id, 'sentitems')
-    this.deliveries.push(structuredClone(message))
+    const sentAt = wholeSeconds(this.#clock.now())
+    const draft = this.#mustHave(id)
+    this.change(id, { isDraft: false, sentDateTime: sentAt, receivedDateTime: sentAt, internetMessageHeaders: [] })
+    this.deliveries.push(structuredClone(draft))
+    if (this.habits.filesSentMailLater) {
+      this.log.add(draft, 'left')
+      this.messages.delete(id)
+      this.#unfiled.push({ message: draft, due: this.#clock.now().getTime() + FILING_MS })
+    } else this.refile(id, 'sentitems')
+    this.#receiveOwn(draft)
   }
 
-  /** The ids of the messages that changed in the folder or left it since then; with 0 all that it holds. */
-  changedSince(folderId: string, version: number): string[] {
-    const changes = [...(this.#changes.get(folderId) ?? [])]
-    return changes
-      .filter(([id, changedAt]) => changedAt > version && (version > 0 || this.isIn(folderId, id)))
-      .map(([id]) => id)
+  /** Sent mail whose time has come is now under Sent Items. */
+  fileSentMail(): void {
+    const isDue = ({ due }: { readonly due: number }) => due <= this.#clock.now().getTime()
+    const due = this.#unfiled.filter(isDue)
+    this.#unfiled = this.#unfiled.filter((each) => !isDue(each))
+    for (const { message } of due) {
+      const copy = { ...message, id: newId('message'), parentFolderId: this.#idOf('sentitems') }
+      this.#attachments.set(copy.id, [...this.attachments(message.id)])
+      this.put(copy)
+    }
   }
 
-  isIn(folderId: string, messageId: string): boolean {
-    return this.messages.get(messageId)?.parentFolderId === folderId
+  /** Mail that the user sent to themselves arrives as well. */
+  #receiveOwn(sent: GraphRecord): void {
+    const to = [...sent.toRecipients, ...sent.ccRecipients, ...sent.bccRecipients]
+    if (!to.some(({ emailAddress }) => emailAddress.address?.toLowerCase() === this.address.toLowerCase())) return
+    const received = { ...sent, id: newId('message'), parentFolderId: this.#idOf('inbox'), isRead: false }
+    this.#attachments.set(received.id, [...this.attachments(sent.id)])
+    this.put({ ...received, singleValueExtendedProperties: [] })
   }
 
   #setAttachments(messageId: string, attachments: GraphAttachment[]): void {
-    const message = this.#mustHave(messageId)
     this.#attachments.set(messageId, attachments)
-    message.hasAttachments = attachments.some((attachment) => !attachment.isInline)
-    this.put(message)
+    this.change(messageId, { hasAttachments: attachments.some((attachment) => !attachment.isInline) })
   }
 
-  #changed(folderId: string, messageId: string): void {
-    const changes = this.#changes.get(folderId) ?? new Map()
-    this.#changes.set(folderId, changes.set(messageId, ++this.#version))
+  #idOf(folder: string): string {
+    return this.wellKnown.get(folder.toLowerCase()) ?? folder
   }
 
   #mustFind(folder: string): GraphFolder {
@@ -230,11 +266,6 @@ export class FakeMailbox {
   }
 }
 
-export function recipient(text: string): GraphRecipient {
-  const [, name, address] = /^(.*?)\s*<(.+)>$/.exec(text) ?? [text, '', text]
-  return { emailAddress: { name: name || address, address } }
-}
-
 function quoted({ from, sentDateTime, subject, body }: GraphRecord): GraphRecord['body'] {
   const header = `<b>From:</b> ${from?.emailAddress.name}<br><b>Sent:</b> ${sentDateTime}<br><b>Subject:</b> ${subject}`
   const content = `<html><head>\r\n<meta charset="utf-8"></head><body><hr><div id="divRplyFwdMsg">${header}</div>${body.content}</body></html>`
@@ -243,23 +274,4 @@ function quoted({ from, sentDateTime, subject, body }: GraphRecord): GraphRecord
 
 export function newestFirst(messages: GraphRecord[]): GraphRecord[] {
   return messages.sort((a, b) => b.receivedDateTime.localeCompare(a.receivedDateTime))
-}
-
-export function preview(body: string): string {
-  return body
-    .slice(0, 2000)
-    .replace(/<style.*?<\/style>|<[^>]*>/gs, ' ')
-    .replace(/\s+/g, ' ')
-    .trim()
-    .slice(0, 255)
-}
-
-/** The service counts whole seconds. */
-export function withoutMilliseconds(time: string): string {
-  return new Date(time).toISOString().replace(/\.\d+Z$/, 'Z')
-}
-
-/** Ids as the service makes them: long, and with signs that a path has to escape. */
-export function newId(kind: string): string {
-  return `AAkALg${kind}/${randomUUID().replaceAll('-', '')}+AAA=`
 }

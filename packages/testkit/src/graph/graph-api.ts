@@ -1,72 +1,81 @@
+import type { Clock } from '@tolvane/core/clock.ts'
 import { DeltaFeed } from './delta-feed.ts'
 import { DraftDesk } from './draft-desk.ts'
-import {
-  type FakeMailbox,
-  type GraphAttachment,
-  type GraphFolder,
-  type GraphRecord,
-  newestFirst,
-} from './fake-mailbox.ts'
-import { type GraphAnswer, type GraphCall, notFound, page, Refusal, selected } from './graph-answers.ts'
+import type { FakeMailbox, GraphAttachment, GraphFolder } from './fake-mailbox.ts'
+import { type GraphAnswer, type GraphCall, notBuilt, notFound, page, Refusal, selected } from './graph-answers.ts'
+import { queried } from './message-query.ts'
+import type { GraphRecord } from './message-record.ts'
 
-/** The part of Microsoft Graph that mail needs, for one user. */
+/** The part of Microsoft Graph that mail needs, for one user. Each call is one that the contract knows. */
 export class GraphApi {
   readonly feed: DeltaFeed
   readonly drafts: DraftDesk
   readonly #mailbox: FakeMailbox
 
-  constructor(mailbox: FakeMailbox) {
+  constructor(mailbox: FakeMailbox, clock: Clock) {
     this.#mailbox = mailbox
     this.feed = new DeltaFeed(mailbox)
-    this.drafts = new DraftDesk(mailbox)
+    this.drafts = new DraftDesk(mailbox, clock)
   }
 
   answer(call: GraphCall): GraphAnswer {
-    const [me, list, id, part, partId] = call.segments
-    if (me === 'me' && list === 'mailFolders') return this.#folders(call, id, part)
-    if (me === 'me' && list === 'messages' && id === undefined) return this.#messageList(call)
-    if (me === 'me' && list === 'messages') return this.#message(call, this.#findMessage(call, id), part, partId)
-    throw unknownPath(call)
+    this.#mailbox.fileSentMail()
+    const unusual = ['$expand', '$count', 'changeType', 'includeHiddenFolders']
+    if (unusual.some((option) => call.url.searchParams.has(option))) throw notBuilt(call)
+    const [, list, id, part, partId] = call.segments
+    if (list === 'mailFolders') return this.#folders(call, id, part)
+    if (list === 'messages' && id === undefined) return this.#messageList(call)
+    if (list === 'messages' && id !== undefined) return this.#message(call, this.#findMessage(call, id), part, partId)
+    throw notBuilt(call)
   }
 
   #folders(call: GraphCall, id: string | undefined, part: string | undefined): GraphAnswer {
-    const folder = id === undefined ? undefined : this.#mailbox.folder(id)
-    if (id !== undefined && !folder) throw notFound()
-    switch (`${call.method} ${part ?? ''}`) {
-      case 'GET ':
-        return folder
-          ? { status: 200, body: selected(call.url.searchParams.get('$select'), this.#shownFolder(folder)) }
-          : this.#folderList(call, undefined)
-      case 'GET childFolders':
-        return this.#folderList(call, folder?.id)
-      case 'GET messages':
-        return call.segments[4] === 'delta' && folder
-          ? this.feed.answer(call, folder.id, (message) => shownMessage(call, message))
-          : this.#messageList(call, folder)
-      case 'POST ':
-        return this.#addFolder(String(call.body.displayName))
+    if (id === undefined) {
+      return call.method === 'GET' ? this.#folderList(call, 'msgfolderroot') : this.#addFolder(call)
     }
-    throw unknownPath(call)
+    if (call.method !== 'GET') throw notBuilt(call)
+    const isRoot =
+      [id, id.toLowerCase()].includes('msgfolderroot') || id === this.#mailbox.wellKnown.get('msgfolderroot')
+    if (isRoot && part === undefined) return this.#root(call)
+    const folder = this.#mailbox.folder(id)
+    if (!folder) throw notFound()
+    if (part === undefined) return { status: 200, body: selected(call, this.#shownFolder(folder)) }
+    if (part === 'childFolders') return this.#folderList(call, folder.id)
+    return call.segments[4] === 'delta'
+      ? this.feed.answer(call, folder.id, (message) => shownMessage(call, message))
+      : this.#messageList(call, folder)
   }
 
-  #folderList(call: GraphCall, parentFolderId: string | undefined): GraphAnswer {
-    const folders = [...this.#mailbox.folders.values()].filter((folder) => folder.parentFolderId === parentFolderId)
-    return page(call.url, folders, (folder) => this.#shownFolder(folder))
+  /** Holds all that the user sees, and is no folder to them. */
+  #root(call: GraphCall): GraphAnswer {
+    const root = { id: this.#mailbox.wellKnown.get('msgfolderroot') ?? '', displayName: 'Top of Information Store' }
+    return { status: 200, body: selected(call, this.#shownFolder({ ...root, parentFolderId: 'mailbox' })) }
+  }
+
+  #folderList(call: GraphCall, parent: string): GraphAnswer {
+    if (['$filter', '$orderby'].some((option) => call.url.searchParams.has(option))) throw notBuilt(call)
+    return page(call, this.#childrenOf(parent), (folder) => this.#shownFolder(folder))
+  }
+
+  #childrenOf(parent: string): GraphFolder[] {
+    const parentId = this.#mailbox.wellKnown.get(parent) ?? parent
+    return [...this.#mailbox.folders.values()].filter((folder) => folder.parentFolderId === parentId)
   }
 
   #shownFolder(folder: GraphFolder): object {
     const messages = [...this.#mailbox.messages.values()].filter((message) => message.parentFolderId === folder.id)
-    const children = [...this.#mailbox.folders.values()].filter((child) => child.parentFolderId === folder.id)
     return {
       ...folder,
-      childFolderCount: children.length,
+      isHidden: false,
+      childFolderCount: this.#childrenOf(folder.id).length,
       totalItemCount: messages.length,
       unreadItemCount: messages.filter((message) => !message.isRead).length,
     }
   }
 
-  #addFolder(displayName: string): GraphAnswer {
-    const siblings = [...this.#mailbox.folders.values()].filter((folder) => folder.parentFolderId === undefined)
+  #addFolder({ body }: GraphCall): GraphAnswer {
+    const displayName = String(body.displayName)
+    const siblings = this.#childrenOf('msgfolderroot')
     if (siblings.some((folder) => folder.displayName.toLowerCase() === displayName.toLowerCase())) {
       throw new Refusal(409, 'ErrorFolderExists', 'A folder with the specified name already exists.')
     }
@@ -74,23 +83,17 @@ export class GraphApi {
   }
 
   #messageList(call: GraphCall, folder?: GraphFolder): GraphAnswer {
-    if (call.method === 'POST' && !folder) {
-      return { status: 201, body: shownMessage(call, this.drafts.create(call.body)) }
+    if (call.method === 'POST') {
+      if (folder) throw notBuilt(call)
+      return { status: 201, body: selected(call, shownMessage(call, this.drafts.create(call.body))) }
     }
-    if (call.method !== 'GET') throw unknownPath(call)
-    const query = call.url.searchParams
-    if (query.has('$search') && query.has('$orderby')) {
-      throw new Refusal(400, 'SearchWithOrderBy', "The query parameter '$orderBy' is not supported with '$search'.")
-    }
-    const found = [...this.#mailbox.messages.values()]
-      .filter((message) => !folder || message.parentFolderId === folder.id)
-      .filter(filterOf(query.get('$filter')))
-      .filter(searchOf(query.get('$search')))
-    return page(call.url, newestFirst(found), (message) => shownMessage(call, message))
+    const all = [...this.#mailbox.messages.values()]
+    const held = folder ? all.filter((message) => message.parentFolderId === folder.id) : all
+    return page(call, queried(held, call.url.searchParams), (message) => shownMessage(call, message))
   }
 
   #findMessage(call: GraphCall, id: string): GraphRecord {
-    const message = this.#mailbox.messages.get(id)
+    const message = this.#mailbox.byId(id)
     if (message) return message
     const moving = [...this.#mailbox.messages.values()].find((each) => movingId(each) === id)
     if (!moving || isImmutable(call)) throw notFound()
@@ -99,37 +102,51 @@ export class GraphApi {
 
   #message(call: GraphCall, message: GraphRecord, part?: string, partId?: string): GraphAnswer {
     if (part === 'attachments') return this.#attachments(call, message, partId)
+    const shown = (status: number, record: GraphRecord): GraphAnswer => ({
+      status,
+      body: selected(call, shownMessage(call, record)),
+    })
     switch (`${call.method} ${part ?? ''}`) {
+      case 'GET ':
+        return shown(200, message)
       case 'PATCH ':
-        return { status: 200, body: shownMessage(call, this.drafts.change(message, call.body)) }
-      case 'POST move': {
-        const folder = this.#mailbox.folder(String(call.body.destinationId))
-        if (!folder) throw notFound()
-        this.#mailbox.move(message.id, folder.id)
-        return { status: 201, body: shownMessage(call, message) }
-      }
+        return shown(200, this.drafts.change(message, call.body))
+      case 'POST move':
+        return shown(201, this.#moved(message, String(call.body.DestinationId)))
       case 'POST createReply':
       case 'POST createReplyAll':
       case 'POST createForward':
-        return { status: 201, body: shownMessage(call, this.drafts.answerTo(message, part as string)) }
+        if (Object.keys(call.body).length > 0) throw notBuilt(call)
+        return shown(201, this.drafts.answerTo(message, part ?? ''))
       case 'POST send':
         this.drafts.send(message)
         return { status: 202 }
     }
-    throw unknownPath(call)
+    throw notBuilt(call)
+  }
+
+  /** Here the id stays, whatever the other program does. */
+  #moved(message: GraphRecord, destination: string): GraphRecord {
+    const folder = this.#mailbox.folder(destination)
+    if (!folder) throw notFound()
+    this.#mailbox.refile(message.id, folder.id)
+    return message
   }
 
   #attachments(call: GraphCall, message: GraphRecord, id: string | undefined): GraphAnswer {
     const attachments = this.#mailbox.attachments(message.id)
-    if (call.method === 'POST') return this.drafts.attach(message, call.body, id === 'createUploadSession')
-    if (id === undefined) return page(call.url, attachments, shownAttachment)
+    if (id === 'createUploadSession') return this.drafts.openSession(message, call.body)
+    if (call.method === 'POST') return this.drafts.attach(message, call.body)
+    if (id === undefined) return page(call, attachments, shownAttachment)
     const attachment = attachments.find((each) => each.id === id)
     if (!attachment) throw notFound()
-    if (call.method === 'GET') {
-      return { status: 200, body: selected(call.url.searchParams.get('$select'), shownAttachment(attachment)) }
+    if (call.method === 'DELETE') {
+      this.#mailbox.detach(message.id, id)
+      return { status: 204 }
     }
-    this.#mailbox.detach(message.id, id)
-    return { status: 204 }
+    if (call.segments[5] !== '$value') return { status: 200, body: selected(call, shownAttachment(attachment)) }
+    if (attachment.content) return { status: 200, body: attachment.content }
+    throw new Refusal(405, 'ErrorInvalidOperation', 'The raw content of a reference attachment is not available.')
   }
 }
 
@@ -139,38 +156,22 @@ const isImmutable = (call: GraphCall) => call.prefer.includes('IdType="Immutable
 const movingId = (message: GraphRecord) => `${message.id}in${message.parentFolderId}`
 
 function shownMessage(call: GraphCall, message: GraphRecord): object {
-  return { '@odata.etag': 'W/"CQAAABYA"', ...message, id: isImmutable(call) ? message.id : movingId(message) }
+  const etag = `W/"${Buffer.from(message.lastModifiedDateTime).toString('base64')}"`
+  const shown = { '@odata.etag': etag, ...message, id: isImmutable(call) ? message.id : movingId(message) }
+  if (call.select) return shown
+  const { internetMessageHeaders: _, singleValueExtendedProperties: __, ...usual } = shown // these only on request
+  return usual
 }
 
-function shownAttachment({ content, ...attachment }: GraphAttachment): object {
-  return {
-    '@odata.type': `#microsoft.graph.${content ? 'file' : 'item'}Attachment`,
-    ...attachment,
-    contentBytes: content?.toString('base64'),
-  }
+function shownAttachment(attachment: GraphAttachment): object {
+  const { id, name, contentType, size, isInline, contentId, content } = attachment
+  const shared = { id, name, size, isInline }
+  if (!content) return { '@odata.type': '#microsoft.graph.referenceAttachment', ...shared, ...NO_FILE, contentType }
+  if (contentType === 'message/rfc822')
+    return { '@odata.type': '#microsoft.graph.itemAttachment', ...shared, ...NO_FILE }
+  const contentBytes = content.toString('base64')
+  return { '@odata.type': '#microsoft.graph.fileAttachment', ...shared, contentType, contentId, contentBytes }
 }
 
-function filterOf(filter: string | null): (message: GraphRecord) => boolean {
-  if (filter === null) return () => true
-  const texts = [...filter.matchAll(/'((?:[^']|'')*)'/g)].map(([, text]) => text.replaceAll("''", "'"))
-  if (/^conversationId eq '([^']|'')*'$/.test(filter)) return (message) => message.conversationId === texts[0]
-  if (/^singleValueExtendedProperties\/Any\(ep: ep\/id eq '.*' and ep\/value eq '.*'\)$/.test(filter)) {
-    const [id, value] = texts
-    return (message) => message.singleValueExtendedProperties.some((each) => each.id === id && each.value === value)
-  }
-  throw new Refusal(400, 'ErrorInvalidUrlQueryFilter', 'The query filter contains one or more invalid nodes.')
-}
-
-function searchOf(search: string | null): (message: GraphRecord) => boolean {
-  if (search === null) return () => true
-  if (!/^".+"$/s.test(search)) throw new Refusal(400, 'BadRequest', 'Syntax error: character is not valid.')
-  const words = search.slice(1, -1).replaceAll('""', '"').toLowerCase()
-  return (message) =>
-    [message.subject, message.body.content, message.from?.emailAddress.name, message.from?.emailAddress.address].some(
-      (text) => text?.toLowerCase().includes(words),
-    )
-}
-
-function unknownPath(call: GraphCall): Refusal {
-  return new Refusal(400, 'BadRequest', `The fake service does not know ${call.method} ${call.url.pathname}.`)
-}
+/** Fields that only a file has, or that an attached mail leaves out. */
+const NO_FILE = { contentType: undefined, contentId: undefined, contentBytes: undefined }

@@ -148,6 +148,20 @@ export class DraftRepo {
     return live.all(limit).map(toDraftItem)
   }
 
+  /** What the composer doesn't know yet, the oldest first, so that of two on a thread the newer one stays. */
+  withoutCopy(): (DraftItem & { readonly accountId: string })[] {
+    const uncopied = this.#db.prepare<
+      [],
+      LiveDraftRow & { readonly thread_subject: string | null; readonly account_id: string }
+    >(`
+      SELECT draft.*, thread.subject AS thread_subject, thread.account_id, ${STALE} AS stale, NULL AS confidence
+        FROM draft JOIN thread ON thread.id = draft.thread_id
+       WHERE ${LIVE_DRAFT} AND NOT EXISTS (SELECT 1 FROM compose_draft WHERE compose_draft.id = draft.id)
+       ORDER BY draft.created_at, draft.rowid
+    `)
+    return uncopied.all().map((row) => ({ ...toDraftItem(row), accountId: row.account_id }))
+  }
+
   /** Of the drafts that `live` lists, and of those discarded on the same threads. */
   counts(): DraftCounts {
     const counts = this.#db.prepare<[], DraftCounts>(`

@@ -1,0 +1,183 @@
+import { connectedSource } from '@tolvane/testkit/graph/connected-source.ts'
+import type { Fault } from '@tolvane/testkit/graph/fake-graph.ts'
+import { BOTH_WAYS, type DisputedHabits, type FakeMailbox } from '@tolvane/testkit/graph/fake-mailbox.ts'
+import { Mirror } from '@tolvane/testkit/mirror.ts'
+import { describe, expect, test } from 'vitest'
+
+const stateOf = (mailbox: FakeMailbox, ...folders: string[]) =>
+  folders
+    .flatMap((folder) => mailbox.in(folder))
+    .map(({ id, parentFolderId, isRead }) => [id, parentFolderId, isRead])
+    .sort()
+
+async function syncedMailbox(mails: number, habits: Partial<DisputedHabits> = {}) {
+  const connected = await connectedSource()
+  const { mailbox, source, context } = connected
+  Object.assign(mailbox.habits, habits)
+  for (let n = 0; n < mails; n++) mailbox.add({ subject: `Mail ${n}`, folder: n % 4 === 3 ? 'archive' : 'inbox' })
+  const [inbox = '', archive = ''] = ['inbox', 'archive'].map((name) => mailbox.wellKnown.get(name))
+  return { ...connected, inbox, archive, mirror: new Mirror(source, context) }
+}
+
+test('a first sync lists each folder whole, and a quiet one costs next to nothing', async () => {
+  const { graph, mailbox, mirror, inbox, archive } = await syncedMailbox(160)
+  const pages = await mirror.sync(inbox, archive)
+  expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox', 'archive'))
+  expect(pages.flatMap(({ upserts }) => upserts)).toHaveLength(160) // though the service repeats some
+  expect(pages.every(({ wasFullResync }) => wasFullResync)).toBe(true)
+  const snapshots = pages.flatMap(({ snapshot = [] }) => snapshot)
+  expect(snapshots.map(({ folderId, ids }) => [folderId, ids.length])).toEqual([
+    [inbox, 120],
+    [archive, 40],
+  ])
+
+  graph.requests.length = 0
+  const quiet = await mirror.sync(inbox)
+  expect(quiet).toMatchObject([{ upserts: [], removed: [], wasFullResync: false, cursor: expect.any(String) }])
+  expect(graph.requests).toHaveLength(2) // the folder, and what changed elsewhere
+})
+
+test('an empty folder still gets its cursor', async () => {
+  const { mirror, inbox } = await syncedMailbox(0)
+  expect(await mirror.sync(inbox)).toMatchObject([
+    { upserts: [], cursor: expect.any(String), snapshot: [{ folderId: inbox, ids: [], capped: false }] },
+  ])
+})
+
+describe.each(BOTH_WAYS)('%o', (habits) => {
+  test('what happens in another program arrives, and nothing that lives is lost', async () => {
+    const { mailbox, mirror, inbox, archive } = await syncedMailbox(16, habits)
+    const { id: projects } = mailbox.addFolder('Projects')
+    await mirror.sync(inbox, archive)
+    const [read, gone, out, filed, binned, junk, returned] = mailbox.in('inbox').map(({ id }) => id) as [
+      string,
+      ...string[],
+    ]
+    const [back = '', archived = ''] = mailbox.in('archive').map(({ id }) => id)
+    const { bodyText: _, bodyRich: __, ...envelope } = mirror.messages.get(read) ?? {}
+    mailbox.markRead(read)
+    mailbox.remove(gone ?? '')
+    mailbox.move(out ?? '', 'archive')
+    const lastingId = mailbox.move(filed ?? '', projects)
+    mailbox.move(binned ?? '', 'deleteditems')
+    mailbox.move(junk ?? '', 'junkemail')
+    mailbox.move(mailbox.move(returned ?? '', 'deleteditems'), 'inbox')
+    mailbox.move(back, 'inbox')
+    mailbox.remove(mailbox.move(archived, projects))
+    mailbox.add({ subject: 'New' })
+    mailbox.add({ subject: 'Of another folder', folder: projects })
+    await mirror.sync(inbox, archive)
+
+    // With its old name, the mirror also knows that the filed mail is one of its own.
+    const isFollowed = lastingId === filed
+    const expected = stateOf(mailbox, 'inbox', 'archive')
+    if (isFollowed) expected.push([lastingId, projects, false])
+    expect(mirror.state()).toEqual(expected.sort())
+    expect(mirror.messages.get(read)).toEqual({ ...envelope, isRead: true }) // the text is not sent again
+
+    mailbox.markRead(lastingId)
+    await mirror.sync(inbox, archive)
+    expect(mirror.messages.get(lastingId)?.isRead).toBe(isFollowed || undefined)
+    mailbox.move(lastingId, 'deleteditems')
+    await mirror.sync(inbox, archive)
+    expect(mirror.messages.has(lastingId)).toBe(false)
+  })
+})
+
+test('an expired cursor lists the folder again and finds what left meanwhile', async () => {
+  const { graph, mailbox, mirror, inbox } = await syncedMailbox(4)
+  await mirror.sync(inbox)
+  mailbox.remove(mailbox.in('inbox')[0]?.id ?? '')
+  graph.expireCursors()
+  const pages = await mirror.sync(inbox)
+  expect(pages[0]).toMatchObject({ wasFullResync: true, upserts: [{}, {}], snapshot: [{ ids: { length: 2 } }] })
+  expect(mirror.messages.size).toBe(2)
+  expect((await mirror.sync(inbox))[0]?.wasFullResync).toBe(false)
+})
+
+test('a link that expires in the middle of a long listing costs no mail twice', async () => {
+  const { graph, mailbox, mirror, inbox } = await syncedMailbox(300)
+  graph.fault = ({ number }) => {
+    if (number === 4) graph.expireCursors()
+    return null
+  }
+  const pages = await mirror.sync(inbox)
+  expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox'))
+  expect(pages.flatMap(({ upserts }) => upserts)).toHaveLength(225)
+  expect(pages.at(-1)?.snapshot?.[0]?.ids).toHaveLength(225)
+})
+
+test('a first listing that was cut off goes on where it was, and still tells what is gone', async () => {
+  const { graph, mailbox, mirror, inbox } = await syncedMailbox(300)
+  graph.fault = ({ number }) => (number > 4 ? 'no answer' : null)
+  await expect(mirror.sync(inbox)).rejects.toThrow('fetch failed')
+  const before = mirror.messages.size
+  expect(before).toBeGreaterThan(100)
+  graph.fault = () => null
+  mailbox.remove([...mirror.messages.keys()][0] ?? '')
+  const pages = await mirror.sync(inbox)
+  expect(pages.flatMap(({ upserts }) => upserts).length).toBeLessThan(before)
+  expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox'))
+})
+
+test('a mail that can never be read whole holds up nobody, and is asked for again', async () => {
+  const { graph, mailbox, source, context, mirror, inbox } = await syncedMailbox(3)
+  const id = mailbox.add({ attachments: [{ name: 'broken.pdf', content: 'x' }] })
+  graph.fault = ({ path }) => (path.includes('/attachments') ? { status: 503 } : null)
+  await expect(mirror.sync(inbox)).rejects.toMatchObject({ status: 503 })
+  expect((await mirror.sync(inbox)).flatMap(({ unread = [] }) => unread)).toEqual([id])
+  expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox'))
+  const known = { ...context, isMirrored: () => true }
+  await expect(source.fetchMessages([id], known)).rejects.toThrow('Outlook did not give the whole message.')
+  graph.fault = () => null
+  expect(await source.fetchMessages([id], known)).toMatchObject([{ attachments: [{ filename: 'broken.pdf' }] }])
+})
+
+test('a feed that never ends is left for the next pass, and new mail arrives all the same', async () => {
+  const { graph, mailbox, mirror, inbox } = await syncedMailbox(100)
+  graph.hasEndlessLinks = true
+  for (let pass = 0; pass < 3; pass++) {
+    await mirror.sync(inbox)
+    expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox'))
+    mailbox.markRead(mailbox.add({ subject: 'New' }))
+  }
+})
+
+test('a folder that was deleted at the provider keeps no other waiting', async () => {
+  const { mailbox, mirror, inbox } = await syncedMailbox(1)
+  const { id } = mailbox.addFolder('Project')
+  await mirror.sync(id, inbox)
+  mailbox.folders.delete(id)
+  mailbox.add({ subject: 'New' })
+  expect((await mirror.sync(id, inbox))[0]).toMatchObject({ scope: inbox, upserts: [{ subject: 'New' }] })
+})
+
+test.each([
+  { status: 410, code: 'ErrorMailboxMoved' },
+  { status: 404, code: 'MailboxNotEnabledForRESTAPI' },
+])('%o is no reason to list everything again, or to pass the folder over', async (refusal) => {
+  const { graph, mirror, inbox } = await syncedMailbox(1)
+  await mirror.sync(inbox)
+  graph.fault = () => refusal
+  await expect(mirror.sync(inbox)).rejects.toMatchObject(refusal)
+})
+
+test.each<Fault>(['no answer', 'answer lost', { status: 400 }, { status: 503 }])(
+  'with the fault %o at any request, the next pass makes up for it',
+  async (fault) => {
+    const { graph, mailbox, mirror, inbox, archive } = await syncedMailbox(0)
+    for (let request = 1; request <= 8; request++) {
+      for (let n = 0; n < 60; n++) mailbox.add({ folder: n % 2 ? 'inbox' : 'archive' })
+      const [gone, moved] = mailbox.in('inbox').map(({ id }) => id)
+      mailbox.remove(gone ?? '')
+      mailbox.move(moved ?? '', 'archive')
+      if (request % 2 === 0) graph.expireCursors()
+      const start = graph.requests.length
+      graph.fault = ({ number }) => (number === start + request ? fault : null)
+      await mirror.sync(inbox, archive).catch(() => {})
+      graph.fault = () => null
+      await mirror.sync(inbox, archive)
+      expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox', 'archive'))
+    }
+  },
+)

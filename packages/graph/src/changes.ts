@@ -1,0 +1,176 @@
+import { mapBounded } from '@tolvane/core/bounded.ts'
+import type { MessageInput, SyncContext, SyncPage, SyncScope } from '@tolvane/core/mail-source.ts'
+import { CurrentMessages } from './current-messages.ts'
+import { type DeltaEntry, deltaPages } from './delta.ts'
+import { type FolderCursor, readCursor, writtenCursor } from './folder-cursor.ts'
+import type { GraphClient } from './graph-client.ts'
+import { folderPath, isGone, wholeList } from './graph-requests.ts'
+import type { KeptFolders } from './kept-folders.ts'
+import { MESSAGE_FIELDS, type MessageReader } from './message-reader.ts'
+import { changesSince, latestChange } from './recent-changes.ts'
+
+/** Messages in a page of those that are read one by one. */
+const PAGE_SIZE = 50
+
+export interface Feed {
+  readonly client: GraphClient
+  readonly reader: MessageReader
+  readonly keptFolders: KeptFolders
+}
+
+/**
+ * One folder after the other, and then what their feeds left out. One that the user has deleted at the provider doesn't
+ * keep the others waiting.
+ */
+export async function* changes(
+  feed: Feed,
+  scopes: readonly SyncScope[],
+  context: SyncContext,
+): AsyncGenerator<SyncPage> {
+  if (scopes.length === 0) return
+  const known = scopes.flatMap(({ cursor }) => readCursor(cursor)?.knownUntil ?? [])
+  const knownUntil = known.sort().at(-1) ?? (await latestChange(feed.client))
+  const pass = new Pass(feed, scopes, context, knownUntil)
+  for (const scope of scopes) {
+    try {
+      yield* pass.folder(scope)
+    } catch (error) {
+      if (!isGone(error)) throw error
+    }
+  }
+  yield* pass.elsewhere()
+}
+
+/** One reading of all watched folders. It remembers what it has told, since others may tell the same. */
+class Pass {
+  readonly #feed: Feed
+  readonly #watched: ReadonlySet<string>
+  readonly #current: CurrentMessages
+  readonly #context: SyncContext
+  readonly #knownUntil: string | undefined
+  /** The messages that were told of, each as its feed last marked it. */
+  readonly #told = new Map<string, string | undefined>()
+  /** The last scope that was read to its end, and where it goes on. */
+  #latest: { readonly scope: SyncScope; readonly cursor: FolderCursor } | null = null
+
+  constructor(feed: Feed, scopes: readonly SyncScope[], context: SyncContext, knownUntil: string | undefined) {
+    this.#feed = feed
+    this.#watched = new Set(scopes.map(({ scope }) => scope))
+    this.#current = new CurrentMessages(feed.client, feed.reader, feed.keptFolders.look(), context)
+    this.#context = context
+    this.#knownUntil = knownUntil
+  }
+
+  async *folder(scope: SyncScope): AsyncGenerator<SyncPage> {
+    const folderId = scope.scope
+    const stored = readCursor(scope.cursor)
+    let isListing = stored?.isListing ?? true
+    /** Null: the listing began in an earlier pass. */
+    let listed: Set<string> | null = null
+    const pages = deltaPages(this.#feed.client, { folderId, link: stored?.link })
+    for await (const { entries, link, isLast, startsOver } of pages) {
+      if (startsOver) {
+        isListing = true
+        listed = new Set()
+      }
+      for (const entry of entries) {
+        if (isRemoved(entry)) listed?.delete(entry.id)
+        else listed?.add(entry.id)
+      }
+      const cursor = { link, isListing: isListing && !isLast, knownUntil: this.#knownUntil }
+      const ids = isListing && isLast ? [...(listed ?? (await idsIn(this.#feed.client, folderId)))] : null
+      yield {
+        scope: folderId,
+        label: scope.label,
+        ...(await this.#news(entries)),
+        cursor: writtenCursor(cursor),
+        wasFullResync: isListing,
+        snapshot: ids ? [{ folderId, ids, capped: false }] : undefined,
+      }
+      if (isLast) this.#latest = { scope, cursor }
+    }
+  }
+
+  /**
+   * The feeds tell only of the watched folders, and may not tell of mail that was moved there. So this looks at all that
+   * changed in the mailbox since the last pass.
+   */
+  async *elsewhere(): AsyncGenerator<SyncPage> {
+    if (!this.#latest || !this.#knownUntil) return
+    const changed = await changesSince(this.#feed.client, this.#knownUntil)
+    const knownUntil = changed.at(-1)?.lastModifiedDateTime
+    if (!knownUntil) return
+    const { scope, cursor } = this.#latest
+    const missed = changed.filter(({ id, parentFolderId }) => !this.#told.has(id) && this.#isOurs(id, parentFolderId))
+    for (let start = 0; start === 0 || start < missed.length; start += PAGE_SIZE) {
+      const page = missed.slice(start, start + PAGE_SIZE)
+      const isLast = start + PAGE_SIZE >= missed.length
+      yield {
+        scope: scope.scope,
+        label: scope.label,
+        ...this.#sorted(await mapBounded(page, 3, ({ id }) => this.#standing(id))),
+        cursor: isLast ? writtenCursor({ ...cursor, knownUntil }) : undefined,
+        wasFullResync: false,
+      }
+    }
+  }
+
+  /** A feed may repeat a message, or list it once more after it began again. */
+  async #news(entries: readonly DeltaEntry[]): Promise<News> {
+    const news = entries.filter((entry) => {
+      const mark = entry['@odata.etag']
+      const isRepeated = mark !== undefined && this.#told.get(entry.id) === mark
+      this.#told.set(entry.id, mark)
+      return !isRepeated
+    })
+    const { reader } = this.#feed
+    return this.#sorted(
+      await mapBounded(news, 3, (entry) =>
+        isWhole(entry) ? reader.messageInput(entry, this.#context) : this.#standing(entry.id),
+      ),
+    )
+  }
+
+  /** The feed says neither where a removed message went nor all of a changed one. */
+  async #standing(id: string): Promise<MessageInput | Missing> {
+    const message = await this.#current.read(id)
+    if (message === 'unreadable') return { id, isUnreadable: true }
+    return message !== 'gone' && this.#isOurs(id, message.folderId) ? message : { id, isUnreadable: false }
+  }
+
+  /** New mail of the watched folders, and all mail that the mirror holds, wherever it lies. */
+  #isOurs(id: string, folderId: string | null | undefined): boolean {
+    return this.#watched.has(folderId ?? '') || (this.#context.isMirrored?.(id) ?? true)
+  }
+
+  #sorted(news: readonly (MessageInput | Missing)[]): News {
+    const { givenUp } = this.#feed.reader.requests
+    return {
+      upserts: news.filter((each): each is MessageInput => !isMissing(each)),
+      removed: news.filter((each) => isMissing(each) && !each.isUnreadable).map(({ id }) => ({ id })),
+      unread: news.map(({ id }) => id).filter((id) => givenUp.has(id)),
+    }
+  }
+}
+
+type News = Pick<SyncPage, 'upserts' | 'removed' | 'unread'>
+
+interface Missing {
+  readonly id: string
+  /** Else it is gone. */
+  readonly isUnreadable: boolean
+}
+
+const isMissing = (news: MessageInput | Missing): news is Missing => 'isUnreadable' in news
+
+const isRemoved = (entry: DeltaEntry) => entry['@removed'] !== undefined
+
+/** Of a message that it has told before, the feed gives only what changed. */
+function isWhole(entry: DeltaEntry): boolean {
+  return !isRemoved(entry) && MESSAGE_FIELDS.every((field) => field in entry)
+}
+
+async function idsIn(client: GraphClient, folderId: string): Promise<string[]> {
+  const messages = await wholeList<{ id: string }>(client, `${folderPath(folderId)}/messages?$top=1000&$select=id`)
+  return messages.map(({ id }) => id)
+}
