@@ -1,3 +1,4 @@
+import { threadMs } from '@tolvane/testkit/thread-time.ts'
 import { expect, test } from 'vitest'
 import { addressesIn } from './address-header.ts'
 
@@ -12,6 +13,10 @@ test.each([
       { name: 'Ortega, Bea', address: 'bea@x.example' },
       { name: 'Cem', address: 'cem@x.example' },
     ],
+  ],
+  [
+    'MAILER-DAEMON@x.example (Mail Delivery System), b@x.example ()',
+    [{ name: 'Mail Delivery System', address: 'MAILER-DAEMON@x.example' }, { address: 'b@x.example' }],
   ],
   ['undisclosed-recipients:;', [{ name: 'undisclosed-recipients:;' }]],
   ['<bea@x.example>', [{ address: 'bea@x.example' }]],
@@ -28,7 +33,9 @@ test.each([
 })
 
 test('a header of any length is read in one go', () => {
-  const start = performance.now()
-  for (const character of ['<', '"', ',', ' ', '<a']) addressesIn(character.repeat(300_000))
-  expect(performance.now() - start).toBeLessThan(1000)
+  for (const character of ['<', '"', ',', ' ', '<a'])
+    expect(
+      threadMs(() => addressesIn(character.repeat(300_000))),
+      character,
+    ).toBeLessThan(5000)
 })

@@ -26,14 +26,22 @@ export function splitAddressList(header: string): string[] {
   return entries.map((entry) => entry.trim()).filter((entry) => entry !== '')
 }
 
-/** Takes "Name <address>", a bare address or a name alone. */
+/** Takes "Name <address>", "address (Name)", a bare address or a name alone. */
 export function parseAddress(entry: string): MailAddress | undefined {
   const text = entry.trim()
   if (text === '') return undefined
   const open = text.lastIndexOf('<')
   const address = open >= 0 && text.endsWith('>') ? text.slice(open + 1, -1) : ''
-  if (address === '' || address.includes('>')) return text.includes('@') ? { address: text } : { name: text }
+  if (address === '' || address.includes('>')) return withoutBrackets(text)
   return { name: unquoted(text.slice(0, open).trim()) || undefined, address: address.trim() || undefined }
+}
+
+/** Mail servers write "MAILER-DAEMON@x.example (Mail Delivery System)". */
+function withoutBrackets(text: string): MailAddress {
+  const nameAt = text.endsWith(')') ? text.indexOf('(') : text.length
+  const address = text.slice(0, Math.max(nameAt, 0)).trim()
+  if (!address.includes('@')) return text.includes('@') ? { address: text } : { name: text }
+  return { name: text.slice(nameAt + 1, -1).trim() || undefined, address }
 }
 
 function unquoted(name: string): string {

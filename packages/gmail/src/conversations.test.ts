@@ -14,7 +14,6 @@ async function conversation() {
   for (const [index, folder] of folders.entries()) {
     mailbox.add({ id: `m${index}`, conversationId: CONVERSATION, folder, receivedAt: `2026-03-02T09:0${index}:00Z` })
   }
-  mailbox.label('m3', { add: ['INBOX'] }) // Gmail shows a draft where its conversation is
   mailbox.add({ subject: 'Something else' })
   const mirrored: ProviderConversationSnapshot = {
     threadId: 'thread',
@@ -36,7 +35,7 @@ async function conversation() {
 const labelsIn = (mailbox: FakeMailbox) =>
   ['m0', 'm1', 'm2', 'm3'].map((id) => [...(mailbox.messages.get(id)?.labelIds ?? [])].sort().join(' '))
 
-const UNCHANGED = ['INBOX UNREAD', 'INBOX UNREAD', 'SENT UNREAD', 'DRAFT INBOX UNREAD']
+const UNCHANGED = ['INBOX UNREAD', 'INBOX UNREAD', 'SENT UNREAD', 'DRAFT UNREAD']
 
 test('a conversation is read as it is now, with our ids where we know them', async () => {
   const { mailbox, source, mirrored, before } = await conversation()
@@ -49,36 +48,36 @@ test('a conversation is read as it is now, with our ids where we know them', asy
     locations: ['SENT', 'UNREAD'],
     internetMessageId: null,
   })
-  const unknown = mailbox.add({ conversationId: CONVERSATION })
+  const unknown = mailbox.add({ conversationId: CONVERSATION, receivedAt: '2026-03-02T09:05:00Z' })
   mailbox.remove('m0')
   const found = await source.fetchConversation(mirrored)
   expect(found.messages.map(({ messageId }) => messageId)).toEqual(['local-1', 'local-2', 'local-3', unknown])
 })
 
 test.each([
-  [ARCHIVE, ['UNREAD', 'UNREAD', 'SENT UNREAD', 'DRAFT INBOX UNREAD']],
-  [{ kind: 'set-read', read: true }, ['INBOX', 'INBOX', 'SENT', 'DRAFT INBOX UNREAD']],
+  [ARCHIVE, ['UNREAD', 'UNREAD', 'SENT UNREAD', 'DRAFT UNREAD']],
+  [{ kind: 'set-read', read: true }, ['INBOX', 'INBOX', 'SENT', 'DRAFT UNREAD']],
   [
     { kind: 'move', sourceRemoteId: 'INBOX', destinationRemoteId: 'STARRED' },
-    ['STARRED UNREAD', 'STARRED UNREAD', 'SENT STARRED UNREAD', 'DRAFT INBOX UNREAD'],
+    ['STARRED UNREAD', 'STARRED UNREAD', 'SENT STARRED UNREAD', 'DRAFT UNREAD'],
   ],
   [
     { kind: 'move', sourceRemoteId: 'SENT', destinationRemoteId: 'STARRED' },
-    ['INBOX STARRED UNREAD', 'INBOX STARRED UNREAD', 'SENT STARRED UNREAD', 'DRAFT INBOX UNREAD'],
+    ['INBOX STARRED UNREAD', 'INBOX STARRED UNREAD', 'SENT STARRED UNREAD', 'DRAFT UNREAD'],
   ],
   [
     { kind: 'set-labels', add: ['STARRED'], remove: ['UNREAD'] },
-    ['INBOX STARRED', 'INBOX STARRED', 'SENT STARRED', 'DRAFT INBOX STARRED'],
+    ['INBOX STARRED', 'INBOX STARRED', 'SENT STARRED', 'DRAFT UNREAD'],
   ],
 ] as const)('%o changes the labels in one request, and its undo brings them back', async (action, labels) => {
   const { gmail, mailbox, source, before } = await conversation()
   const { after, succeeded, failed } = await source.applyConversationAction(before, action)
   expect(labelsIn(mailbox)).toEqual(labels)
-  expect([succeeded.length, failed]).toEqual([action.kind === 'set-labels' ? 4 : 3, []])
+  expect([succeeded.length, failed]).toEqual([3, []])
   expect(gmail.requests.filter(({ method }) => method === 'POST')).toHaveLength(1)
 
   const undone = await source.restoreConversationState(before, after)
-  expect(undone.succeeded).toHaveLength(4)
+  expect(undone.succeeded).toHaveLength(3)
   expect(labelsIn(mailbox)).toEqual(UNCHANGED)
 })
 
@@ -93,7 +92,7 @@ test('a conversation of drafts alone is left in peace', async () => {
   const { gmail, source, before } = await conversation()
   const drafts = { ...before, messages: before.messages.slice(3) }
   gmail.requests.length = 0
-  const result = await source.applyConversationAction(drafts, { kind: 'set-read', read: true })
+  const result = await source.applyConversationAction(drafts, { kind: 'set-labels', add: ['STARRED'], remove: [] })
   expect(result).toEqual({ after: drafts, succeeded: [], failed: [] })
   expect(gmail.requests).toEqual([])
 })
@@ -116,7 +115,7 @@ test('an undo says which message it could not restore, and passes over one that 
   const after = await source.fetchConversation(before)
   gmail.fault = ({ path }) => (path.startsWith('/messages/m0/') ? { status: 400 } : null)
   const { succeeded, failed } = await source.restoreConversationState(before, after)
-  expect(succeeded).toEqual(['local-1', 'local-3'])
+  expect(succeeded).toEqual(['local-1'])
   expect(failed).toEqual([{ messageId: 'local-0', message: expect.stringMatching(/^Gmail 400 on /) }])
 })
 

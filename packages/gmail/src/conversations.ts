@@ -5,8 +5,8 @@ import type {
   ProviderMessageState,
 } from '@tolvane/core/mail-source.ts'
 import { type GmailClient, messagePath } from './gmail-client.ts'
-import { GmailError } from './gmail-error.ts'
 import type { GmailThread } from './gmail-records.ts'
+import { locationsOf } from './labels.ts'
 
 /** Gmail refuses to take these off a message. */
 const LASTING_LABELS = ['SENT', 'DRAFT']
@@ -30,21 +30,16 @@ export async function fetchConversation(
       remoteId: id,
       isRead: !labelIds.includes('UNREAD'),
       isFromMe: labelIds.includes('SENT'),
-      locations: labelIds,
+      locations: locationsOf(labelIds),
       internetMessageId: null,
     }),
   )
   return { ...before, messages }
 }
 
-/** A thread ends with its last message. */
-async function threadIfThere(client: GmailClient, id: string): Promise<GmailThread | undefined> {
-  try {
-    return await client.get(`/threads/${encodeURIComponent(id)}`, { format: 'minimal' })
-  } catch (error) {
-    if (error instanceof GmailError && error.status === 404) return undefined
-    throw error
-  }
+/** With no more than its messages' labels. A thread ends with its last message. */
+export function threadIfThere(client: GmailClient, id: string): Promise<GmailThread | undefined> {
+  return client.getIfThere(`/threads/${encodeURIComponent(id)}`, { format: 'minimal' })
 }
 
 export async function applyConversationAction(
@@ -52,9 +47,7 @@ export async function applyConversationAction(
   before: ProviderConversationSnapshot,
   action: ProviderConversationAction,
 ): Promise<ConversationActionResult> {
-  const targets = before.messages.filter(
-    (message) => action.kind === 'set-labels' || !message.locations.includes('DRAFT'),
-  )
+  const targets = before.messages.filter(takesLabels)
   if (targets.length === 0) return { after: before, succeeded: [], failed: [] }
   const ids = targets.map(({ remoteId }) => remoteId)
   await client.post('/messages/batchModify', { ids, ...labelChange(action) })
@@ -94,7 +87,7 @@ export async function restoreConversationState(
   }
   const succeeded: string[] = []
   const failed: { messageId: string; message: string }[] = []
-  for (const { messageId, remoteId, locations } of before.messages) {
+  for (const { messageId, remoteId, locations } of before.messages.filter(takesLabels)) {
     const now = current.messages.find((message) => message.remoteId === remoteId)
     if (!now) continue
     try {
@@ -118,6 +111,9 @@ async function restoreLabels(
   if (addLabelIds.length + removeLabelIds.length === 0) return
   await client.post(`${messagePath(id)}/modify`, { addLabelIds, removeLabelIds })
 }
+
+/** Gmail refuses any change of a draft's labels. */
+const takesLabels = ({ locations }: ProviderMessageState) => !locations.includes('DRAFT')
 
 const reversibleLabel = (label: string) => !IRREVERSIBLE_LABELS.includes(label)
 

@@ -2,12 +2,13 @@ import { once } from 'node:events'
 import { connect } from 'node:net'
 import { inspect } from 'node:util'
 import { loopbackPortFree } from '@tolvane/core/loopback-port.ts'
-import { NotSignedInError, RedirectPortBusyError } from '@tolvane/core/mail-errors.ts'
+import { NoAnswerError, NotSignedInError, RedirectPortBusyError } from '@tolvane/core/mail-errors.ts'
 import { FakeGmail, type Fault } from '@tolvane/testkit/gmail/fake-gmail.ts'
 import { freePort, occupy } from '@tolvane/testkit/loopback-ports.ts'
 import { MemoryStore } from '@tolvane/testkit/memory-store.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { explainGoogleAuthError, GmailAuth, type GmailAuthConfig } from './gmail-auth.ts'
+import { GmailClient } from './gmail-client.ts'
 import { effectiveGmailScopes } from './gmail-scopes.ts'
 
 async function signInDesk(options: Partial<GmailAuthConfig> = {}) {
@@ -169,6 +170,40 @@ test('one exchange serves all who ask, and a failed one is not the last', async 
   expect(gmail.identity.mailboxOf(await auth.accessToken())).toBe(gmail.mailbox)
 })
 
+test('a token that Google has refused is not given again, and one exchange serves all whose token was', async () => {
+  const { gmail, auth, config, tokenRequests } = await signInDesk()
+  await auth.signIn()
+  for (const desk of [auth, new GmailAuth(config)]) {
+    const refused = await desk.accessToken()
+    const before = tokenRequests()
+    const tokens = await Promise.all([1, 2, 3].map(() => desk.accessToken('ana@example.com', refused)))
+    expect([new Set(tokens).size, tokenRequests() - before]).toEqual([1, 1])
+    expect(tokens).not.toContain(refused)
+    expect(await desk.accessToken(undefined, refused)).toBe(tokens[0])
+    expect(gmail.identity.mailboxOf(tokens[0])).toBe(gmail.mailbox)
+  }
+})
+
+test('requests go on when Google refuses good tokens now and then', async () => {
+  const { gmail, auth } = await signInDesk()
+  await auth.signIn()
+  gmail.identity.usesOfToken = 3
+  const client = new GmailClient({
+    token: (refused) => auth.accessToken('ana@example.com', refused),
+    fetch: gmail.fetch,
+  })
+  for (let request = 0; request < 10; request++) {
+    expect(await client.get('/profile')).toMatchObject({ emailAddress: 'ana@example.com' })
+  }
+})
+
+test('a sign-in whose answer gets lost is not repeated with the same code', async () => {
+  const { gmail, auth, tokenRequests } = await signInDesk()
+  refuse(gmail, '/token', 'answer lost')
+  await expect(auth.signIn()).rejects.toThrow('Google sign-in gave no answer: fetch failed')
+  expect(tokenRequests()).toBe(1)
+})
+
 test('a refresh that ends after the sign-out brings no tokens back', async () => {
   const { gmail, auth, store } = await signInDesk()
   gmail.identity.tokenSeconds = 60
@@ -228,6 +263,9 @@ test('being offline can be told from a grant that is gone, and no error carries 
   gmail.fault = () => ({ status: 503 })
   expect((await failure()).cause.cause).toMatchObject({ status: 503 })
 
+  gmail.fault = () => ({ status: 403, page: '<h1>Blocked by your company</h1>' })
+  expect((await failure()).cause.cause).toBeInstanceOf(NoAnswerError)
+
   gmail.fault = () => null
   gmail.identity.revoke()
   const revoked = await failure()
@@ -239,7 +277,7 @@ test('being offline can be told from a grant that is gone, and no error carries 
 })
 
 test.each([
-  ['read-only and send', { scope: ' gmail.readonly\n gmail.send ' }, [true, false]],
+  ['read-only and send', { scope: ' gmail.readonly\n gmail.send ' }, [false, false]],
   ['read-only', { granted_scopes: ['gmail.readonly'], scope: 'gmail.modify' }, [false, false]],
   ['full access', { scope: 'https://mail.google.com/' }, [true, true]],
 ])('a stored grant for %s', async (_, record, allowed) => {
@@ -264,11 +302,28 @@ test.each([
   ['invalid_client', 'Google did not recognise the client id or secret.'],
   ['access_denied', 'Consent was declined in the browser.'],
   ['Gmail API has not been used in project 1 before', 'The Gmail API is not enabled on this Google Cloud project.'],
+  ['invalid_grant', 'Google no longer accepts this sign-in. If the app is still in Testing'],
   ['something else', 'something else'],
 ])('%s is explained', (text, start) => {
   const explained = explainGoogleAuthError(new Error(text))
   expect(explained).toMatch(new RegExp(`^${start}`))
   expect(explained).toContain(text)
+})
+
+test('an account without a mailbox says what to do', async () => {
+  const { gmail, auth } = await signInDesk()
+  gmail.mailbox.isMissing = true
+  const failure = await auth.signIn().catch(explainGoogleAuthError)
+  expect(failure).toMatch(/^This Google account has no Gmail mailbox\. Sign in with one that has\. /)
+})
+
+test('what an unpublished project grants ends after a week', async () => {
+  const { gmail, auth } = await signInDesk()
+  gmail.identity.isTesting = true
+  await auth.signIn()
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 7 * 86_400_000 })
+  onTestFinished(() => void vi.useRealTimers())
+  expect(await auth.accessToken().catch(({ advice }) => advice)).toContain('seven days: publish it')
 })
 
 function refuse(gmail: FakeGmail, path: string, fault: Fault): void {

@@ -4,7 +4,8 @@ import { NotSignedInError, RedirectPortBusyError } from '@tolvane/core/mail-erro
 import type { SecretStore } from '@tolvane/core/secret-store.ts'
 import { takingTurns } from '@tolvane/core/taking-turns.ts'
 import { GmailClient } from './gmail-client.ts'
-import { effectiveGmailScopes, gmailScopesCanModify, gmailScopesCanSend, scopesFromString } from './gmail-scopes.ts'
+import { GmailError } from './gmail-error.ts'
+import { effectiveGmailScopes, gmailScopesCanModify, scopesFromString } from './gmail-scopes.ts'
 import { type GoogleTokens, googleIdentity, type IdentityClient, type IdentityOptions } from './identity-client.ts'
 import { SignInCallback } from './sign-in-callback.ts'
 
@@ -67,10 +68,13 @@ export class GmailAuth {
     }
   }
 
-  /** With an address, a token of that mailbox alone: another one's would read and send that one's mail. */
-  async accessToken(mailbox?: string): Promise<string> {
+  /**
+   * With an address, a token of that mailbox alone: another one's would read and send that one's mail. After Google has
+   * refused a token, although it should still be good, this gives another one.
+   */
+  async accessToken(mailbox?: string, refused?: string): Promise<string> {
     const grant = this.#grant
-    const token = stillUsable(grant.record) ?? (await this.#renewed(grant))
+    const token = stillUsable(grant.record, refused) ?? (await this.#renewed(grant, refused))
     if (!mailbox) return token
     // An older grant may not say whose it is: a sign-in to another mailbox may have left it when it failed.
     grant.email ??= grant.record?.email ?? (await this.#profileEmail(token))
@@ -84,7 +88,7 @@ export class GmailAuth {
   }
 
   async canSend(): Promise<boolean> {
-    return gmailScopesCanSend(await this.#grantedScopes())
+    return gmailScopesCanModify(await this.#grantedScopes())
   }
 
   async canModify(): Promise<boolean> {
@@ -123,23 +127,23 @@ export class GmailAuth {
   }
 
   /** One exchange serves everybody who asks meanwhile. */
-  #renewed(grant: Grant): Promise<string> {
-    grant.renewal ??= this.#refresh(grant).finally(() => {
+  #renewed(grant: Grant, refused: string | undefined): Promise<string> {
+    grant.renewal ??= this.#refresh(grant, refused).finally(() => {
       grant.renewal = undefined
     })
     return grant.renewal
   }
 
-  async #refresh(grant: Grant): Promise<string> {
+  async #refresh(grant: Grant, refused: string | undefined): Promise<string> {
     const record = grant.record ?? (await this.#load())
     if (!record?.refresh_token) throw new NotSignedInError('google')
-    const stored = stillUsable(record)
+    const stored = stillUsable(record, refused)
     if (stored) {
       grant.record = record
       return stored
     }
     const issued = await this.#identity.renew(record.refresh_token).catch((error: unknown) => {
-      throw new NotSignedInError('google', error)
+      throw new NotSignedInError('google', error, adviceOn(error))
     })
     await this.#inTurn(async () => {
       // Signed out meanwhile, or in to another mailbox: these tokens must not come back.
@@ -170,17 +174,23 @@ export class GmailAuth {
   }
 }
 
-/** The record's access token, unless it is about to end or may have ended already. */
-function stillUsable(record: GoogleTokenRecord | undefined): string | undefined {
+/** The record's access token, unless it was refused, is about to end or may have ended already. */
+function stillUsable(record: GoogleTokenRecord | undefined, refused?: string): string | undefined {
   const isUsable = (record?.expiry_date ?? 0) - EXPIRY_MARGIN_MS > Date.now()
-  return isUsable ? record?.access_token : undefined
+  return isUsable && record?.access_token !== refused ? record?.access_token : undefined
 }
 
 /** Names the setting to change where we know it. Any other text passes as it is. */
 export function explainGoogleAuthError(error: unknown): string {
   const text = error instanceof Error ? error.message : String(error)
-  const advice = ADVICE.find(({ when }) => when.test(text))
-  return advice ? `${advice.say} (${text})` : text
+  const advice = adviceOn(error)
+  return advice ? `${advice} (${text})` : text
+}
+
+function adviceOn(error: unknown): string | undefined {
+  const text = error instanceof Error ? error.message : String(error)
+  const reason = error instanceof GmailError ? error.reason : undefined
+  return ADVICE.find(({ when }) => when.test(`${text} ${reason}`))?.say
 }
 
 const ADVICE = [
@@ -195,6 +205,14 @@ const ADVICE = [
   {
     when: /access_denied/,
     say: 'Consent was declined in the browser. If the app is still in Testing, your own address also has to be listed under Test users on the consent screen, or Google refuses before it asks.',
+  },
+  {
+    when: /invalid_grant/,
+    say: 'Google no longer accepts this sign-in. If the app is still in Testing, every sign-in ends after seven days: publish it in the Google Cloud console, under Audience, and connect Gmail again.',
+  },
+  {
+    when: /failedPrecondition|Mail service not enabled/,
+    say: 'This Google account has no Gmail mailbox. Sign in with one that has.',
   },
   {
     when: /accessNotConfigured|has not been used in project/,

@@ -20,10 +20,10 @@ test('reads are tried five times, with growing waits', async () => {
     {
       status: 503,
       reason: 'ofKind',
-      message: `Gmail 503 on ${GMAIL_BASE}/threads?q=in%3Asent+a%26b&maxResults=2: No.`,
+      message: `Gmail 503 on ${GMAIL_BASE}/threads: No.`, // what was searched for is the user's own affair
     },
   )
-  expect(requests).toHaveLength(5)
+  expect(requests.map(({ url }) => url)).toEqual(Array(5).fill(`${GMAIL_BASE}/threads?q=in%3Asent+a%26b&maxResults=2`))
   expect(waits.map((ms, index) => ms >= 1000 * 2 ** index && ms <= 1000 * 2 ** index + 500)).toEqual(
     Array(4).fill(true),
   )
@@ -35,8 +35,15 @@ test('after a refusal for its rate a request waits for a minute', async () => {
   expect(waits).toEqual([60_000])
 })
 
-test('a named wait is kept to exactly', async () => {
-  const { client, waits } = clientOf([refusal(429, { 'Retry-After': '7' }), Response.json({ id: 1 })])
+test.each([
+  ['header', { 'Retry-After': '7' }, 'No.'],
+  ['message', { Date: 'Mon, 02 Mar 2026 09:00:00 GMT' }, 'Too much.  Retry after 2026-03-02T09:00:07.000Z'],
+])('a wait that stands in the %s is kept to exactly', async (_, headers, message) => {
+  const refused = Response.json(
+    { error: { message, errors: [{ reason: 'rateLimitExceeded' }] } },
+    { status: 429, headers },
+  )
+  const { client, waits } = clientOf([refused, Response.json({ id: 1 })])
   expect(await client.get('/profile')).toEqual({ id: 1 })
   expect(waits).toEqual([7000])
 })
@@ -84,7 +91,7 @@ test('many messages are fetched four at a time, without those that are gone', as
   })
   const told: number[] = []
   const ids = Array.from({ length: 10 }, (_, index) => String(index))
-  const messages = await client.getMessages(ids, (done) => told.push(done))
+  const messages = await client.getMessages(ids, { onFetched: (done) => told.push(done) })
   expect(messages.map(({ id }) => id).sort()).toEqual(ids.filter((id) => id !== '0' && id !== '5'))
   expect(told).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10])
   expect(most).toBe(4)

@@ -63,11 +63,19 @@ interface ErrorBody {
 
 export async function toGmailError(response: Response, url: string): Promise<GmailError> {
   const body = (await response.json().catch(() => null)) as ErrorBody | null
+  const detail = body?.error?.message || response.statusText
   return new GmailError({
     status: response.status,
-    url,
-    detail: body?.error?.message || response.statusText,
+    url: url.split('?', 1)[0], // the rest can tell what the user searched for
+    detail,
     reason: body?.error?.errors?.[0]?.reason ?? body?.error?.status,
-    retryAfterMs: parseRetryAfter(response.headers.get('Retry-After')),
+    retryAfterMs: parseRetryAfter(response.headers.get('Retry-After')) ?? namedWait(detail, response),
   })
+}
+
+/** Gmail may say only in its message when to come back. That is a time of its own clock, not of this machine's. */
+function namedWait(message: string, { headers }: Response): number | undefined {
+  const until = Date.parse(/retry after (\S+)/i.exec(message)?.[1] ?? '')
+  const now = Date.parse(headers.get('Date') ?? '') || Date.now()
+  return Number.isNaN(until) ? undefined : Math.max(0, until - now)
 }

@@ -18,7 +18,7 @@ test('a message arrives with all that the mailbox knows of it', async () => {
     receivedAt: '2026-03-02T09:00:00.120Z',
     isRead: true,
   })
-  mailbox.label('m1', { add: ['STARRED', 'SENT'] })
+  mailbox.label('m1', { add: ['STARRED', 'SENT', 'CHAT'] })
   const { messages } = await source.browsePage(everything, context)
   expect(messages).toEqual([
     {
@@ -88,39 +88,62 @@ test.each([
   expect(message).toMatchObject({ isFromMe: true, to: [], hasAttachments: true })
 })
 
+test('a text that is too long to come along is fetched', async () => {
+  const { mailbox, source, context } = await connectedSource()
+  const letter = 'A long story.\n'.repeat(10_000).trim()
+  mailbox.receive(alternative(letter, `<p>${'<b>x</b>'.repeat(20_000)}</p>`))
+  const [message] = (await source.browsePage(everything, context)).messages
+  expect(message.bodyText).toBe(letter)
+  expect(JSON.stringify(message.bodyRich)).toContain('xxx')
+})
+
 test('images of the text are shown in it, and files are read for their words', async () => {
   const { gmail, mailbox, source, context } = await connectedSource()
+  const photo = Buffer.concat([PNG, Buffer.alloc(5000)])
   mailbox.add({
     html: '<p>Hello <img src="cid:Logo" alt="logo"><img src="cid:big" alt="big"><img src="cid:lost" alt="lost"></p>',
     attachments: [
       { name: 'logo.png', contentType: 'image/png', contentId: '<logo>', content: PNG },
-      { name: 'lost.png', contentType: 'image/png', contentId: '<lost>', content: PNG },
+      { name: 'lost.png', contentType: 'image/png', contentId: '<lost>', content: photo },
       { name: 'big.png', contentType: 'image/png', contentId: 'big', content: Buffer.alloc(2 * 1024 * 1024 + 1) },
-      { name: 'unused.png', contentType: 'image/png', contentId: 'unused', content: PNG },
+      { name: 'unused.png', contentType: 'image/png', contentId: 'unused', content: photo },
       { name: 'offer.txt', contentType: 'text/plain', content: '10 €' },
-      { name: 'setup.exe', content: 'MZ' },
+      { name: 'setup.exe', content: 'MZ'.repeat(5000) },
     ],
   })
-  gmail.fault = ({ path }) => (path.includes('/attachments/2-') ? { status: 400 } : null)
+  gmail.fault = ({ path }) => (path.includes('/attachments/') ? { status: 403 } : null)
   const [message] = (await source.browsePage(everything, context)).messages
   const shown = JSON.stringify(message.bodyRich)
   expect(shown).toContain(`data:image/png;base64,${PNG.toString('base64')}`)
   for (const alt of ['big', 'lost']) expect(shown).toContain(alt)
   expect(message.attachmentText).toContain('10 €')
   expect(message.attachments).toEqual([
-    { id: expect.any(String), filename: 'offer.txt', mimeType: 'text/plain', sizeBytes: 6, isInline: false },
-    {
-      id: expect.any(String),
-      filename: 'setup.exe',
-      mimeType: 'application/octet-stream',
-      sizeBytes: 2,
-      isInline: false,
-    },
+    { id: '5', filename: 'offer.txt', mimeType: 'text/plain', sizeBytes: 6, isInline: false },
+    { id: '6', filename: 'setup.exe', mimeType: 'application/octet-stream', sizeBytes: 10_000, isInline: false },
   ])
-  expect(gmail.requests).toHaveLength(5) // the page, its thread, the text file, two images
+  expect(gmail.requests).toHaveLength(3) // the page, its conversation, one image
+})
 
-  const [file] = message.attachments ?? []
-  expect(Buffer.from(await source.fetchAttachment(message.id, file.id)).toString()).toBe('10 €')
+test('a file can be had at any time, though its ids end', async () => {
+  const { gmail, mailbox, source, context, clock } = await connectedSource()
+  const content = 'x'.repeat(5000)
+  mailbox.add({
+    attachments: [
+      { name: 'small.txt', content: 'small' },
+      { name: 'large.txt', content },
+    ],
+  })
+  const day = () => new Promise<void>((resume) => clock.after(86_400_000, resume))
+  gmail.fault = ({ path }) => {
+    if (path.includes('/attachments/')) gmail.fault = () => null
+    return path.includes('/attachments/') ? { status: 503 } : null
+  }
+  const [message] = (await source.browsePage(everything, context)).messages
+  expect(message.attachmentText).toContain(content.slice(0, 100))
+  const files = message.attachments ?? []
+  await day()
+  const fetched = await Promise.all(files.map(({ id }) => source.fetchAttachment(message.id, id)))
+  expect(fetched.map(String)).toEqual(['small', content])
 })
 
 test('an attachment that has no bytes is an error', async () => {
@@ -144,12 +167,24 @@ test('a page holds whole conversations, those with the newest mail first', async
   }
   mailbox.add({ conversationId: 'c1', subject: 'Sent', folder: 'sentitems', receivedAt: '2026-03-02T09:00:00Z' })
   mailbox.add({ subject: 'Elsewhere', folder: 'archive' })
+  mailbox.add({ conversationId: 'c1', subject: 'Thrown away', folder: 'deleteditems' })
   const first = await source.browsePage({ locationId: 'INBOX', pageSize: 2 }, context)
   expect(first.messages.map(({ subject }) => subject)).toEqual(['Day 1', 'Sent', 'Day 4', 'Day 3'])
   expect(first.metadataComplete).toBe(false)
-  const last = await source.browsePage({ locationId: 'INBOX', pageSize: 2, cursor: first.nextCursor }, context)
+  const isMirrored = (id: string) => first.messages.some((message) => message.id === id)
+  const next = { locationId: 'INBOX', pageSize: 2, cursor: first.nextCursor }
+  const last = await source.browsePage(next, { ...context, isMirrored })
   expect([last.messages.map(({ subject }) => subject), last.metadataComplete]).toEqual([['Day 2'], true])
   expect(last.nextCursor).toBeUndefined()
+})
+
+test('a page that brings nothing new costs one request', async () => {
+  const { gmail, mailbox, source, context } = await connectedSource()
+  const ids = [1, 2].map((day) => mailbox.add({ receivedAt: `2026-03-0${day}T09:00:00Z` }))
+  const isMirrored = (id: string) => ids.includes(id)
+  const page = await source.browsePage(everything, { ...context, isMirrored })
+  expect(page).toEqual({ messages: [], listed: ids.toReversed(), metadataComplete: true })
+  expect(gmail.requests).toHaveLength(1)
 })
 
 test.each([
@@ -167,7 +202,7 @@ test.each([
   if (request.pageSize === 0) expect(found).toEqual(subjects.slice(0, 1))
   else expect(found).toEqual(subjects)
   const asked = new URLSearchParams(gmail.requests[0].path.split('?')[1])
-  expect(asked.get('maxResults')).toBe(String(Math.min(Math.max(request.pageSize, 1), 200)))
+  expect(asked.get('maxResults')).toBe(String(Math.min(Math.max(request.pageSize, 1), 50)))
 })
 
 test('each kind of write needs its own grant at the moment of asking', async () => {
@@ -190,6 +225,16 @@ test('each kind of write needs its own grant at the moment of asking', async () 
     labels: 'available',
     move: 'available',
   })
+})
+
+test('a message is found wherever it lies, unless it was thrown away', async () => {
+  const { mailbox, source, context } = await connectedSource()
+  const [archived, trashed, spam, gone] = ['archive', 'deleteditems', 'junkemail', 'inbox'].map((folder) =>
+    mailbox.add({ folder }),
+  )
+  mailbox.remove(gone)
+  const found = await source.fetchMessages([archived, trashed, spam, gone], context)
+  expect(found.map(({ id, folderId, bodyText }) => [id, folderId, bodyText])).toEqual([[archived, undefined, 'Hello.']])
 })
 
 test('the signature is that of the main address', async () => {

@@ -1,4 +1,4 @@
-import { mapBounded } from '@tolvane/core/bounded.ts'
+import { NoAnswerError } from '@tolvane/core/mail-errors.ts'
 import type {
   BrowsePageRequest,
   BrowsePageResult,
@@ -6,6 +6,7 @@ import type {
   FolderInfo,
   MailboxCapabilities,
   MailSource,
+  MessageInput,
   OutgoingMessage,
   ProviderConversationAction,
   ProviderConversationSnapshot,
@@ -15,12 +16,14 @@ import type {
   SyncPage,
   SyncScope,
 } from '@tolvane/core/mail-source.ts'
+import { browsePage } from './browsing.ts'
 import { applyConversationAction, fetchConversation, restoreConversationState } from './conversations.ts'
 import type { GmailClient } from './gmail-client.ts'
-import type { GmailThread } from './gmail-records.ts'
 import { changes, type Feed } from './history.ts'
 import { createLocation, FOLDERS, listLocations } from './labels.ts'
-import { attachmentContent, MessageReader } from './message-reader.ts'
+import { isDiscarded, MessageReader } from './message-reader.ts'
+import { contentNamed } from './part-content.ts'
+import { primarySignatureHtml } from './send-as.ts'
 import { findSentAttempt, send } from './sending.ts'
 
 export interface GmailMailSourceOptions extends Partial<Pick<Feed, 'firstSyncLimit' | 'onProgress'>> {
@@ -78,38 +81,31 @@ export class GmailMailSource implements MailSource {
     return createLocation(this.#client, displayName)
   }
 
-  send(message: OutgoingMessage): Promise<ProviderSendResult> {
-    return send(this.#client, message)
+  send(message: OutgoingMessage, keepDraft?: (remoteDraft: string) => void): Promise<ProviderSendResult> {
+    return send(this.#client, message, keepDraft)
   }
 
-  /** The user's signature as Gmail keeps it: HTML from outside, for reading and never for showing. */
-  async primarySignatureHtml(): Promise<string> {
-    const settings = await this.#client.get<{ sendAs?: { isPrimary?: boolean; signature?: string }[] }>(
-      '/settings/sendAs',
-    )
-    return settings?.sendAs?.find((identity) => identity.isPrimary)?.signature ?? ''
+  primarySignatureHtml(): Promise<string> {
+    return primarySignatureHtml(this.#client)
   }
 
-  findSentAttempt(attemptId: string): Promise<ProviderSendResult | null> {
-    return findSentAttempt(this.#client, attemptId)
+  findSentAttempt(attemptId: string, remoteDraft?: string) {
+    return findSentAttempt(this.#client, attemptId, remoteDraft)
   }
 
-  async browsePage(request: BrowsePageRequest, context: SyncContext): Promise<BrowsePageResult> {
-    const page = await this.#client.get<{ threads?: GmailThread[]; nextPageToken?: string }>('/threads', {
-      maxResults: Math.min(Math.max(request.pageSize, 1), 200),
-      pageToken: request.cursor,
-      ...placeOf(request),
-    })
-    const threads = await mapBounded(page?.threads ?? [], 4, ({ id }) =>
-      this.#client.get<GmailThread>(`/threads/${encodeURIComponent(id)}`, { format: 'full' }),
-    )
-    const messages = threads.flatMap((thread) => thread?.messages ?? [])
-    const nextCursor = page?.nextPageToken
-    return {
-      messages: await this.#reader.messageInputs(messages, context, { includeArchived: true }),
-      nextCursor,
-      metadataComplete: nextCursor === undefined,
-    }
+  browsePage(request: BrowsePageRequest, context: SyncContext): Promise<BrowsePageResult> {
+    return browsePage(this.#client, this.#reader, request, context)
+  }
+
+  async fetchMessages(ids: readonly string[], context: SyncContext): Promise<MessageInput[]> {
+    const { requests } = this.#reader
+    for (const id of ids) requests.givenUp.delete(id)
+    const messages = await this.#client.getMessages(ids, { requests })
+    const kept = messages.filter((message) => !isDiscarded(message))
+    // What the mirror holds may lack its files, and after a restart nobody knows of that any more.
+    const inputs = await this.#reader.messageInputs(kept, { ...context, isMirrored: undefined })
+    if (ids.some((id) => requests.givenUp.has(id))) throw new NoAnswerError('Gmail did not give the whole message.')
+    return inputs
   }
 
   fetchConversation(snapshot: ProviderConversationSnapshot): Promise<ProviderConversationSnapshot> {
@@ -131,7 +127,7 @@ export class GmailMailSource implements MailSource {
   }
 
   async fetchAttachment(messageId: string, attachmentId: string): Promise<Uint8Array> {
-    const content = await attachmentContent(this.#client, messageId, attachmentId)
+    const content = await contentNamed(this.#client, messageId, attachmentId)
     if (!content) throw new Error('Gmail did not return that attachment.')
     return content
   }
@@ -145,13 +141,4 @@ export class GmailMailSource implements MailSource {
   changes(scopes: readonly SyncScope[], context: SyncContext): AsyncGenerator<SyncPage> {
     return changes(this.#feed, scopes, context)
   }
-}
-
-const ARCHIVED = '-in:inbox -in:sent -in:drafts -in:spam -in:trash'
-
-/** Names that begin with "@" are no labels of Gmail's. */
-function placeOf({ locationId = '@all', search }: BrowsePageRequest): { labelIds?: string; q?: string } {
-  const words = search?.trim()
-  if (locationId === '@archive') return { q: words ? `(${words}) ${ARCHIVED}` : ARCHIVED }
-  return { labelIds: locationId.startsWith('@') ? undefined : locationId, q: words || undefined }
 }

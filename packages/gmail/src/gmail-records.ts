@@ -11,6 +11,8 @@ export interface GmailMessage {
 }
 
 export interface GmailPart {
+  /** Its place in the tree, such as "1.0". The root's is empty. */
+  readonly partId?: string
   readonly mimeType?: string
   /** Empty for a part that is no file. */
   readonly filename?: string
@@ -24,12 +26,17 @@ export interface GmailHeader {
   readonly value: string
 }
 
-/** Short content comes along. The rest is fetched by its id. */
+/** Short content comes along. The rest is fetched by its id, which ends after a while. */
 export interface GmailPartBody {
   readonly size?: number
   /** In base64url. */
   readonly data?: string
   readonly attachmentId?: string
+}
+
+export interface GmailDraft {
+  readonly id: string
+  readonly message?: GmailMessage
 }
 
 export interface GmailThread {
@@ -51,6 +58,7 @@ export interface GmailHistoryPage {
 }
 
 export interface GmailHistoryRecord {
+  readonly id: string
   readonly messagesAdded?: readonly GmailMessageChange[]
   readonly messagesDeleted?: readonly GmailMessageChange[]
   readonly labelsAdded?: readonly GmailLabelChange[]

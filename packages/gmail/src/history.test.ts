@@ -1,4 +1,5 @@
 import { NotSignedInError } from '@tolvane/core/mail-errors.ts'
+import { inBackground } from '@tolvane/core/request-gate.ts'
 import { connectedSource } from '@tolvane/testkit/gmail/connected-source.ts'
 import type { Fault } from '@tolvane/testkit/gmail/fake-gmail.ts'
 import type { FakeMailbox } from '@tolvane/testkit/gmail/fake-mailbox.ts'
@@ -15,31 +16,106 @@ async function syncedMailbox(mails: number, options?: Partial<GmailMailSourceOpt
   return { ...connected, mirror: new Mirror(source, context) }
 }
 
-/** What a mirror of Inbox and Sent should hold. */
-function stateOf(mailbox: FakeMailbox) {
+/** What a mirror should hold: Inbox, Sent, and what it held before and is not thrown away. */
+function stateOf(mailbox: FakeMailbox, held: ReadonlySet<string> = new Set()) {
   const messages = [...mailbox.messages.values()].flatMap(({ id, labelIds }) => {
     const folder = ['INBOX', 'SENT'].find((label) => labelIds.has(label))
-    return folder && !labelIds.has('TRASH') ? [[id, folder, !labelIds.has('UNREAD')]] : []
+    const isThere = (folder || held.has(id)) && !labelIds.has('TRASH') && !labelIds.has('SPAM')
+    return isThere ? [[id, folder, !labelIds.has('UNREAD')]] : []
   })
   return messages.sort()
 }
 
-test('a first sync lists both labels, and a quiet pass asks once', async () => {
+const readsOf = ({ requests }: { requests: readonly { path: string }[] }) =>
+  requests.filter(({ path }) => path.startsWith('/messages/')).map(({ path }) => path.split('?')[0])
+
+test('a first sync lists both labels, asks for news between its pages, and a quiet pass asks once', async () => {
   const progress: number[] = []
-  const { gmail, mailbox, mirror } = await syncedMailbox(160, { onProgress: ({ fetched }) => progress.push(fetched) })
+  const { gmail, mailbox, mirror } = await syncedMailbox(110, { onProgress: ({ fetched }) => progress.push(fetched) })
   mailbox.label(mailbox.in('sentitems')[0].id, { add: ['INBOX'] })
+  gmail.fault = () => {
+    if (mirror.messages.size === 50) mailbox.add({ id: 'meanwhile' })
+    gmail.fault = mailbox.messages.has('meanwhile') ? () => null : gmail.fault
+    return null
+  }
   const pages = await mirror.sync(MAILBOX)
+  expect(pages.map(({ upserts }) => upserts.length)).toEqual([0, 50, 1, 50, 0, 10])
+  expect(pages.every(({ cursor, wasFullResync, snapshot }) => cursor && !wasFullResync && !snapshot)).toBe(true)
   expect(mirror.state()).toEqual(stateOf(mailbox))
-  expect(pages.map((page) => [page.upserts.length, page.wasFullResync, page.snapshot, !!page.cursor])).toEqual([
-    [100, false, undefined, false],
-    [60, false, undefined, true],
-  ])
-  expect(progress).toEqual(Array.from({ length: 160 }, (_, index) => index + 1))
+  expect(progress).toEqual(Array.from({ length: 110 }, (_, index) => index + 1))
 
   gmail.requests.length = 0
   const quiet = await mirror.sync(MAILBOX)
-  expect(quiet).toMatchObject([{ upserts: [], removed: [], wasFullResync: false, cursor: expect.any(String) }])
+  expect(quiet).toMatchObject([{ upserts: [], removed: [], wasFullResync: false, cursor: String(mailbox.historyId) }])
   expect(gmail.requests).toHaveLength(1)
+})
+
+test('a first sync that is cut off goes on where it was', async () => {
+  const { gmail, mailbox, mirror } = await syncedMailbox(160)
+  gmail.fault = ({ number }) => (number === 100 ? 'no answer' : null)
+  await expect(mirror.sync(MAILBOX)).rejects.toThrow('fetch failed')
+  expect(mirror.messages.size).toBe(50)
+  gmail.fault = () => null
+  gmail.requests.length = 0
+  await mirror.sync(MAILBOX)
+  expect(mirror.state()).toEqual(stateOf(mailbox))
+  expect(new Set(readsOf(gmail)).size).toBe(110)
+})
+
+test.each([
+  ['keeps within what Gmail allows', 6000, 0],
+  ['waits as long as Gmail wants where that allows less', 2000, 2],
+])('a first sync of a large mailbox %s', async (_, unitsAMinute, leastRefusals) => {
+  const { gmail, mailbox, mirror, clock } = await syncedMailbox(900)
+  gmail.unitsAMinute = unitsAMinute
+  const startedAt = clock.now().getTime()
+  await inBackground(() => mirror.sync(MAILBOX))
+  expect(mirror.state()).toEqual(stateOf(mailbox))
+  expect(gmail.turnedAway).toBeGreaterThanOrEqual(leastRefusals)
+  if (leastRefusals === 0) expect(gmail.turnedAway).toBe(0)
+  // 900 mails cost 18,000 units. A refusal can name a time that is a quarter of an hour away.
+  const minutes = (clock.now().getTime() - startedAt) / 60_000
+  expect(minutes).toBeGreaterThan(leastRefusals === 0 ? 3 : 15)
+  expect(minutes).toBeLessThan(leastRefusals === 0 ? 5 : 600)
+})
+
+test('a message that always fails keeps no other mail away', async () => {
+  const { gmail, mailbox, source, context, mirror } = await syncedMailbox(8)
+  const [{ id }] = mailbox.in('inbox')
+  gmail.fault = ({ path }) => (path.startsWith(`/messages/${id}`) ? { status: 500 } : null)
+  await expect(mirror.sync(MAILBOX)).rejects.toThrow('Gmail 500 on')
+  const pages = await mirror.sync(MAILBOX)
+  expect(mirror.messages.size).toBe(7)
+  expect(pages.flatMap(({ unread }) => unread ?? [])).toEqual([id])
+
+  await expect(source.fetchMessages([id], context)).rejects.toThrow('Gmail did not give the whole message.')
+  gmail.fault = () => null
+  expect(await source.fetchMessages([id], context)).toMatchObject([{ id, bodyText: 'Hello.' }])
+})
+
+test('a message that could not be read and is then gone is gone', async () => {
+  const { gmail, mailbox, source, context, mirror } = await syncedMailbox(1)
+  const [{ id }] = mailbox.in('inbox')
+  gmail.fault = ({ path }) => (path.startsWith(`/messages/${id}`) ? { status: 500 } : null)
+  await mirror.sync(MAILBOX).catch(() => {})
+  await mirror.sync(MAILBOX)
+  gmail.fault = () => null
+  mailbox.remove(id)
+  expect(await source.fetchMessages([id], context)).toEqual([])
+})
+
+test('a mail whose text is refused comes without it, and gets it later', async () => {
+  const { gmail, mailbox, source, context, mirror } = await syncedMailbox(0)
+  const text = 'A long story. '.repeat(10_000).trim()
+  const id = mailbox.add({ subject: 'Letter', text })
+  gmail.fault = ({ path }) => (path.includes('/attachments/') ? { status: 403 } : null)
+  const pages = await mirror.sync(MAILBOX)
+  expect(mirror.messages.get(id)).toMatchObject({ subject: 'Letter' })
+  expect(pages.flatMap(({ unread }) => unread ?? [])).toEqual([id])
+  gmail.fault = () => null
+  expect(await source.fetchMessages([id], context)).toMatchObject([
+    { bodyText: expect.stringContaining('A long story.') },
+  ])
 })
 
 test('an empty mailbox still gets its cursor', async () => {
@@ -47,73 +123,89 @@ test('an empty mailbox still gets its cursor', async () => {
   expect(await mirror.sync(MAILBOX)).toMatchObject([{ upserts: [], cursor: String(mailbox.historyId) }])
 })
 
-test('what arrives during a first sync is not missed', async () => {
-  const { gmail, mailbox, mirror } = await syncedMailbox(2)
-  gmail.fault = ({ path }) => {
-    if (path.startsWith('/messages/') && mailbox.messages.size === 2) mailbox.add({ subject: 'Late' })
-    return null
-  }
-  await mirror.sync(MAILBOX)
-  expect(mirror.messages.size).toBe(2)
-  await mirror.sync(MAILBOX)
-  expect(mirror.state()).toEqual(stateOf(mailbox))
-})
-
 test('what happens elsewhere arrives', async () => {
-  const { mailbox, mirror } = await syncedMailbox(16)
+  const { mailbox, mirror } = await syncedMailbox(24)
+  const old = mailbox.add({ folder: 'archive' })
   await mirror.sync(MAILBOX)
-  const [read, gone, archived, trashed, both, back] = mailbox.in('inbox')
+  const held = new Set(mirror.messages.keys())
+  const [read, gone, archived, trashed, both, back, filed, spam] = mailbox.in('inbox')
   const [starred, deleted] = mailbox.in('sentitems')
+  const { id: claims } = mailbox.addFolder('Claims')
   mailbox.markRead(read.id)
   mailbox.remove(gone.id)
   mailbox.move(archived.id, 'archive')
   mailbox.move(trashed.id, 'deleteditems')
+  mailbox.move(spam.id, 'junkemail')
   mailbox.label(both.id, { add: ['SENT'] })
   mailbox.label(both.id, { remove: ['INBOX'] })
   mailbox.move(back.id, 'archive')
   mailbox.move(back.id, 'inbox')
+  mailbox.move(filed.id, claims)
   mailbox.label(starred.id, { add: ['STARRED'] })
   mailbox.label(deleted.id, { add: ['TRASH'] })
+  mailbox.label(old, { add: [claims] })
   mailbox.remove(mailbox.add({ subject: 'Gone at once' }))
   mailbox.add({ subject: 'New' })
+  mailbox.add({ subject: 'New, but not in the Inbox', folder: 'archive' })
+  mailbox.add({ subject: 'Not yet sent', folder: 'drafts' })
   const [page] = await mirror.sync(MAILBOX)
-  expect(mirror.state()).toEqual(stateOf(mailbox))
-  expect(page.upserts.map(({ id }) => id)).not.toContain(starred.id)
-  expect(page.removed).toContainEqual({ id: archived.id, folderId: 'INBOX' })
+  expect(mirror.state()).toEqual(stateOf(mailbox, held))
+  expect(mirror.messages.get(filed.id)?.locationIds).toEqual(['UNREAD', claims])
+  expect(mirror.messages.get(starred.id)?.locationIds).toContain('STARRED')
+  expect(page.removed.map(({ id }) => id)).not.toContain(archived.id)
 
   mailbox.label(deleted.id, { remove: ['TRASH'] })
+  mailbox.move(trashed.id, 'archive')
+  mailbox.markRead(archived.id)
+  mailbox.label(filed.id, { remove: [claims] })
   await mirror.sync(MAILBOX)
-  expect(mirror.messages.has(deleted.id)).toBe(true)
+  expect(mirror.state()).toEqual(stateOf(mailbox, held))
+  expect(mirror.messages.get(filed.id)?.locationIds).toEqual(['UNREAD'])
 })
 
-test('a long history comes in pages, and the cursor with the last', async () => {
-  const { mailbox, mirror } = await syncedMailbox(0)
+test('a mark set elsewhere costs one read, whatever files the mail has', async () => {
+  const { gmail, mailbox, mirror } = await syncedMailbox(0)
+  const id = mailbox.add({ attachments: [{ name: 'offer.txt', content: 'x'.repeat(5000) }] })
+  await mirror.sync(MAILBOX)
+  expect(readsOf(gmail)).toHaveLength(2)
+  mailbox.markRead(id)
+  gmail.requests.length = 0
+  await mirror.sync(MAILBOX)
+  expect(readsOf(gmail)).toEqual([`/messages/${id}`])
+  expect(mirror.messages.get(id)).toMatchObject({ isRead: true, attachments: [{ filename: 'offer.txt' }] })
+})
+
+test('a long history comes in pages, each of which the next pass need not read again', async () => {
+  const { gmail, mailbox, mirror } = await syncedMailbox(0)
   await mirror.sync(MAILBOX)
   for (let n = 0; n < 250; n++) mailbox.add({})
+  const start = gmail.requests.length
+  gmail.fault = ({ number }) => (number === start + 150 ? 'no answer' : null)
+  await expect(mirror.sync(MAILBOX)).rejects.toThrow('fetch failed')
+  expect(mirror.messages.size).toBe(100)
   const pages = await mirror.sync(MAILBOX)
-  expect(pages.map((page) => [page.upserts.length, page.cursor])).toEqual([
-    [100, undefined],
-    [100, undefined],
-    [50, String(mailbox.historyId)],
-  ])
+  expect(pages.map(({ upserts }) => upserts.length).filter((count) => count > 0)).toEqual([100, 50])
+  expect(mirror.cursors.get(MAILBOX)).toBe(String(mailbox.historyId))
 })
 
-test('a forgotten history lists the mailbox again and finds what left meanwhile', async () => {
-  const { gmail, mailbox, mirror } = await syncedMailbox(6, { firstSyncLimit: 4 })
+test('a forgotten history lists the mailbox again, and tells what left from what was only filed', async () => {
+  const { gmail, mailbox, mirror } = await syncedMailbox(8, { firstSyncLimit: 5 })
   await mirror.sync(MAILBOX)
-  mailbox.remove(mailbox.in('inbox')[0].id)
+  const held = new Set(mirror.messages.keys())
+  const [gone, archived, trashed] = mailbox.in('inbox')
+  mailbox.remove(gone.id)
+  mailbox.move(archived.id, 'archive')
+  mailbox.move(trashed.id, 'deleteditems')
   gmail.expireCursors()
-  const pages = await mirror.sync(MAILBOX)
-  expect(pages).toMatchObject([
-    {
-      wasFullResync: true,
-      snapshot: [
-        { folderId: 'INBOX', ids: { length: 4 }, capped: true },
-        { folderId: 'SENT', ids: { length: 1 }, capped: false },
-      ],
-    },
-  ])
-  expect(mirror.state()).toEqual(stateOf(mailbox))
+  const [listing] = await mirror.sync(MAILBOX)
+  expect(listing).toMatchObject({
+    wasFullResync: true,
+    snapshot: [
+      { folderId: 'INBOX', ids: { length: 3 }, capped: false },
+      { folderId: 'SENT', ids: { length: 2 }, capped: false },
+    ],
+  })
+  expect(mirror.state()).toEqual(stateOf(mailbox, held))
   expect((await mirror.sync(MAILBOX))[0].wasFullResync).toBe(false)
 })
 
@@ -139,10 +231,12 @@ test('an unwatched Inbox is not listed', async () => {
 })
 
 test.each<[string, Fault, unknown]>([
-  ['a grant that is gone', { status: 401 }, NotSignedInError],
+  ['a grant that is gone', { status: 401, code: 'authError' }, NotSignedInError],
   ['a grant that is too narrow', { status: 403, code: 'insufficientPermissions' }, NotSignedInError],
   ['an API that is switched off', { status: 403, code: 'accessNotConfigured' }, 'Gmail 403 on'],
   ['a rate limit', { status: 403, code: 'rateLimitExceeded' }, 'Gmail 403 on'],
+  ['a proxy that wants a sign-in of its own', { status: 401, page: '<h1>Sign in</h1>' }, 'Gmail 401 on'],
+  ['a hotel that answers everything', { status: 200, page: '<h1>Welcome</h1>' }, 'Something on the way answered'],
   ['no connection', 'no answer', 'fetch failed'],
 ])('%s ends the pass with its own kind of error', async (_, fault, error) => {
   const { gmail, mirror } = await syncedMailbox(1)
@@ -150,22 +244,25 @@ test.each<[string, Fault, unknown]>([
   await expect(mirror.sync(MAILBOX)).rejects.toThrow(error as string)
 })
 
-test.each<Fault>(['no answer', 'answer lost', { status: 400 }, { status: 503 }])(
+test.each<Fault>(['no answer', 'answer lost', { status: 400 }, { status: 503 }, { status: 401, code: 'authError' }])(
   'with the fault %o at any request, the next pass makes up for it',
   async (fault) => {
     const { gmail, mailbox, mirror } = await syncedMailbox(0)
     for (const isForgotten of [true, false]) {
       for (let request = 1; request <= 10; request++) {
         for (let n = 0; n < 4; n++) mailbox.add({ folder: n % 2 ? 'inbox' : 'sentitems' })
-        mailbox.remove(mailbox.in('inbox')[0].id)
-        mailbox.markRead(mailbox.in('inbox')[0].id)
+        const held = new Set(mirror.messages.keys())
+        const [removed, read, archived] = mailbox.in('inbox').slice(-3)
+        mailbox.remove(removed.id)
+        if (read) mailbox.markRead(read.id)
+        if (archived) mailbox.move(archived.id, 'archive')
         if (isForgotten) gmail.expireCursors()
         const start = gmail.requests.length
         gmail.fault = ({ number }) => (number === start + request ? fault : null)
         await mirror.sync(MAILBOX).catch(() => {})
         gmail.fault = () => null
         await mirror.sync(MAILBOX)
-        expect(mirror.state()).toEqual(stateOf(mailbox))
+        expect(mirror.state()).toEqual(stateOf(mailbox, held))
       }
     }
   },

@@ -2,16 +2,16 @@ import { NotSignedInError } from '@tolvane/core/mail-errors.ts'
 import {
   ACCOUNT_SCOPE,
   type FolderSnapshot,
-  type Removal,
   type SyncContext,
   type SyncPage,
   type SyncScope,
 } from '@tolvane/core/mail-source.ts'
+import { type Place, readPlace, writtenPlace } from './cursor.ts'
 import type { GmailClient } from './gmail-client.ts'
 import { GmailError } from './gmail-error.ts'
 import type { GmailHistoryPage, GmailHistoryRecord, GmailMessage } from './gmail-records.ts'
 import { FOLDERS } from './labels.ts'
-import type { MessageReader } from './message-reader.ts'
+import { folderOf, isDiscarded, type MessageReader } from './message-reader.ts'
 
 export interface Feed {
   readonly client: GmailClient
@@ -22,7 +22,8 @@ export interface Feed {
   readonly onProgress?: (progress: { readonly fetched: number; readonly label: string }) => void
 }
 
-const FIRST_SYNC_PAGE = 100
+/** Few enough to be read in some seconds, since nobody sees them before. */
+const FIRST_SYNC_PAGE = 50
 const MAX_LIST_PAGE = 500
 
 /** What changed in the mailbox since the cursor, or without one the newest mail of the watched labels. */
@@ -34,108 +35,135 @@ export async function* changes(
   const scope = scopes.find((each) => each.scope === ACCOUNT_SCOPE) ?? scopes[0]
   if (!scope) return
   try {
-    yield* scope.cursor ? incremental(feed, scope, scope.cursor, context) : firstSync(feed, scope, context, false)
+    yield* new Pass(feed, scope, context).pages()
   } catch (error) {
-    throw isGrantGone(error) ? new NotSignedInError('google', error) : error
+    const isTooNarrow = error instanceof GmailError && error.isInsufficientScope
+    throw isTooNarrow ? new NotSignedInError('google', error) : error
   }
 }
 
-async function* firstSync(
-  feed: Feed,
-  { label, folders }: SyncScope,
-  context: SyncContext,
-  wasFullResync: boolean,
-): AsyncGenerator<SyncPage> {
-  const page = { scope: ACCOUNT_SCOPE, label, removed: [], wasFullResync }
-  // Read before the listing: what changes meanwhile comes again with the next pass, and nothing is missed.
-  const cursor = (await feed.client.get<{ historyId?: string }>('/profile'))?.historyId
-  const listed: FolderSnapshot[] = []
-  for (const labelId of labelsFor(folders)) listed.push(await newestOf(feed, labelId))
-  const end = { cursor, snapshot: wasFullResync ? listed : undefined }
+class Pass {
+  readonly #feed: Feed
+  readonly #scope: SyncScope
+  readonly #context: SyncContext
+  readonly #watched: readonly string[]
 
-  const ids = [...new Set(listed.flatMap((folder) => folder.ids))]
-  for (let start = 0; start < ids.length; start += FIRST_SYNC_PAGE) {
-    const messages = await feed.client.getMessages(ids.slice(start, start + FIRST_SYNC_PAGE), (done) =>
-      feed.onProgress?.({ fetched: start + done, label }),
-    )
-    const isLast = start + FIRST_SYNC_PAGE >= ids.length
-    yield { ...page, upserts: await feed.reader.messageInputs(messages, context), ...(isLast && end) }
+  constructor(feed: Feed, scope: SyncScope, context: SyncContext) {
+    this.#feed = feed
+    this.#scope = scope
+    this.#context = context
+    this.#watched = labelsFor(scope.folders)
   }
-  if (ids.length === 0 && cursor) yield { ...page, upserts: [], ...end }
+
+  /** To read a whole listing takes many minutes. What happens meanwhile comes in between its pages. */
+  async *pages(): AsyncGenerator<SyncPage> {
+    let place = readPlace(this.#scope.cursor)
+    do {
+      const current: Place | null = place && (yield* this.#news(place))
+      place = yield* this.#olderMail(current ?? (yield* this.#newListing(place !== null)))
+    } while (place.waiting.length > 0)
+  }
+
+  /** Gives null when Gmail no longer remembers that far back, which it does for a week or for mere hours. */
+  async *#news(place: Place): AsyncGenerator<SyncPage, Place | null> {
+    let { historyId } = place
+    let answer: GmailHistoryPage | undefined
+    do {
+      // Asked from the last entry on, so that each page can be stored for good. Only from an empty one its token leads on.
+      const pageToken = answer?.history ? undefined : answer?.nextPageToken
+      answer = await this.#feed.client.getIfThere('/history', { startHistoryId: historyId, pageToken })
+      if (!answer) return null
+      const { history = [], nextPageToken } = answer
+      historyId = history.at(-1)?.id ?? (nextPageToken ? historyId : (answer.historyId ?? historyId))
+      yield this.#page({ ...(await this.#changesOf(history)), place: { ...place, historyId } })
+    } while (answer.nextPageToken)
+    return { ...place, historyId }
+  }
+
+  async #changesOf(records: readonly GmailHistoryRecord[]): Promise<Pick<SyncPage, 'upserts' | 'removed' | 'unread'>> {
+    const { client, reader } = this.#feed
+    const { isMirrored = () => true } = this.#context
+    const { touched, deleted } = touchedMail(records, this.#watched, isMirrored)
+    const messages = await client.getMessages(touched, reader)
+    const discarded = messages.filter(isDiscarded).map(({ id }) => id)
+    const wanted = messages.filter((message) => folderOf(message) || isMirrored(message.id))
+    return {
+      upserts: await this.#inputs(wanted),
+      removed: [...deleted, ...discarded].map((id) => ({ id })),
+      unread: touched.filter((id) => reader.requests.givenUp.has(id)),
+    }
+  }
+
+  /** Read before any mail: what changes meanwhile comes with the news, and nothing is missed. */
+  async *#newListing(wasFullResync: boolean): AsyncGenerator<SyncPage, Place> {
+    const { client, firstSyncLimit } = this.#feed
+    const profile = await client.get<{ historyId?: string }>('/profile')
+    if (!profile?.historyId) throw new Error('Gmail did not say how far the mailbox is.')
+    const snapshot: FolderSnapshot[] = []
+    for (const labelId of this.#watched) snapshot.push(await newestOf(client, labelId, firstSyncLimit))
+    const waiting = [...new Set(snapshot.flatMap(({ ids }) => ids))]
+    const place = { historyId: profile.historyId, waiting, read: 0 }
+    yield this.#page({ place, wasFullResync, snapshot: wasFullResync ? snapshot : undefined })
+    return place
+  }
+
+  /** The next page of the listing, if it has one. What was filed elsewhere meanwhile comes too. */
+  async *#olderMail(place: Place): AsyncGenerator<SyncPage, Place> {
+    if (place.waiting.length === 0) return place
+    const { client, reader, onProgress } = this.#feed
+    const ids = place.waiting.slice(0, FIRST_SYNC_PAGE)
+    const onFetched = (done: number) => onProgress?.({ fetched: place.read + done, label: this.#scope.label })
+    const messages = await client.getMessages(ids, { requests: reader.requests, onFetched })
+    const upserts = await this.#inputs(messages)
+    const unread = ids.filter((id) => reader.requests.givenUp.has(id))
+    const rest = { ...place, waiting: place.waiting.slice(FIRST_SYNC_PAGE), read: place.read + ids.length }
+    yield this.#page({ upserts, unread, place: rest })
+    return rest
+  }
+
+  #inputs(messages: readonly GmailMessage[]) {
+    const kept = messages.filter((message) => !isDiscarded(message))
+    return this.#feed.reader.messageInputs(kept, this.#context)
+  }
+
+  #page({ place, ...news }: Partial<SyncPage> & { readonly place: Place }): SyncPage {
+    const { label } = this.#scope
+    const empty = { upserts: [], removed: [], wasFullResync: false }
+    return { scope: ACCOUNT_SCOPE, label, ...empty, ...news, cursor: writtenPlace(place) }
+  }
 }
 
-async function newestOf({ client, firstSyncLimit }: Feed, folderId: string): Promise<FolderSnapshot> {
+/** The messages to read again, and those that are gone for good. */
+function touchedMail(
+  records: readonly GmailHistoryRecord[],
+  watched: readonly string[],
+  isMirrored: (id: string) => boolean,
+) {
+  const touched = new Set<string>()
+  const deleted: string[] = []
+  for (const { messagesAdded = [], messagesDeleted = [], labelsAdded = [], labelsRemoved = [] } of records) {
+    for (const { message } of messagesAdded) touched.add(message.id)
+    for (const { message, labelIds } of [...labelsAdded, ...labelsRemoved]) {
+      if (labelIds.some((id) => watched.includes(id)) || isMirrored(message.id)) touched.add(message.id)
+    }
+    for (const { message } of messagesDeleted) deleted.push(message.id)
+  }
+  return { touched: [...touched], deleted }
+}
+
+async function newestOf(client: GmailClient, folderId: string, limit: number): Promise<FolderSnapshot> {
   const ids: string[] = []
   let pageToken: string | undefined
   do {
     const page = await client.get<{ messages?: GmailMessage[]; nextPageToken?: string }>('/messages', {
       labelIds: folderId,
-      maxResults: Math.min(MAX_LIST_PAGE, firstSyncLimit - ids.length),
+      maxResults: Math.min(MAX_LIST_PAGE, limit - ids.length),
       pageToken,
     })
-    ids.push(...(page?.messages ?? []).map(({ id }) => id).slice(0, firstSyncLimit - ids.length))
+    ids.push(...(page?.messages ?? []).map(({ id }) => id).slice(0, limit - ids.length))
     pageToken = page?.nextPageToken
-  } while (pageToken && ids.length < firstSyncLimit)
-  return { folderId, ids, capped: ids.length >= firstSyncLimit }
-}
-
-async function* incremental(
-  feed: Feed,
-  scope: SyncScope,
-  cursor: string,
-  context: SyncContext,
-): AsyncGenerator<SyncPage> {
-  const answers = await historySince(feed.client, cursor)
-  if (!answers) return yield* firstSync(feed, scope, context, true)
-  const latest = answers.findLast((answer) => answer.historyId)?.historyId ?? cursor
-  for (const answer of answers) {
-    const { changed, removals } = workOf(answer.history ?? [], labelsFor(scope.folders))
-    const upserts = await feed.reader.messageInputs(await feed.client.getMessages(changed), context)
-    const kept = new Set(upserts.map(({ id }) => id))
-    yield {
-      scope: ACCOUNT_SCOPE,
-      label: scope.label,
-      upserts,
-      removed: removals.filter(({ id }) => !kept.has(id)), // it left one watched label and lies in the other
-      cursor: answer === answers.at(-1) ? latest : undefined,
-      wasFullResync: false,
-    }
-  }
-}
-
-/** Null when Gmail no longer remembers that far back, which it does for about a week. */
-async function historySince(client: GmailClient, startHistoryId: string): Promise<GmailHistoryPage[] | null> {
-  const answers: GmailHistoryPage[] = []
-  try {
-    do {
-      const pageToken = answers.at(-1)?.nextPageToken
-      answers.push((await client.get('/history', { startHistoryId, pageToken })) ?? {})
-    } while (answers.at(-1)?.nextPageToken)
-    return answers
-  } catch (error) {
-    if (error instanceof GmailError && error.status === 404) return null
-    throw error
-  }
-}
-
-/** The messages to read again, and those that left a watched label or the mailbox. */
-function workOf(records: readonly GmailHistoryRecord[], watched: readonly string[]) {
-  const changed = new Set<string>()
-  const removals: Removal[] = []
-  const telling = [...watched, 'UNREAD', 'TRASH']
-  for (const { messagesAdded = [], messagesDeleted = [], labelsAdded = [], labelsRemoved = [] } of records) {
-    for (const { message } of messagesAdded) changed.add(message.id)
-    for (const { message, labelIds } of [...labelsAdded, ...labelsRemoved]) {
-      if (labelIds.some((id) => telling.includes(id))) changed.add(message.id)
-    }
-    for (const { message, labelIds } of labelsRemoved) {
-      for (const folderId of labelIds) if (watched.includes(folderId)) removals.push({ id: message.id, folderId })
-    }
-    // What the user sent keeps its label in the Trash, so nothing else tells that it was deleted.
-    const trashed = labelsAdded.filter(({ labelIds }) => labelIds.includes('TRASH'))
-    for (const { message } of [...messagesDeleted, ...trashed]) removals.push({ id: message.id })
-  }
-  return { changed: [...changed], removals }
+  } while (pageToken && ids.length < limit)
+  return { folderId, ids, capped: ids.length >= limit }
 }
 
 /** Gmail's mailbox is synced by Inbox and Sent. Without either, by both. */
@@ -143,10 +171,4 @@ function labelsFor(folders: readonly string[] = []): string[] {
   const known = FOLDERS.map(({ id }) => id)
   const watched = folders.filter((id) => known.includes(id))
   return watched.length > 0 ? watched : known
-}
-
-/** Only a new sign-in helps. */
-function isGrantGone(error: unknown): boolean {
-  if (!(error instanceof GmailError) || error.isApiDisabled || error.isTransient) return false
-  return error.status === 401 || error.status === 403
 }

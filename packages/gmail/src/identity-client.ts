@@ -1,3 +1,5 @@
+import { impatientFetch } from '@tolvane/core/impatient-fetch.ts'
+import { answerOf } from '@tolvane/core/provider-requests.ts'
 import { CodeChallengeMethod, type Credentials, OAuth2Client } from 'google-auth-library'
 import { GMAIL_SCOPES } from './gmail-scopes.ts'
 
@@ -32,17 +34,22 @@ export interface IdentityOptions {
 }
 
 export function googleIdentity(
-  { clientId, clientSecret, fetch = globalThis.fetch }: IdentityOptions,
+  { clientId, clientSecret, fetch }: IdentityOptions,
   redirectUri: string,
 ): IdentityClient {
-  const newClient = () =>
-    new OAuth2Client({
+  const newClient = () => {
+    const client = new OAuth2Client({
       clientId,
       clientSecret,
       redirectUri,
       transporterOptions: { fetchImplementation: answeredFetch(fetch) },
       useAuthRequestParameters: false, // these could write tokens to the console
     })
+    // When an answer gets lost, the library would ask again with a code or a token that Google takes only once.
+    const resolved = async <Request extends object>(request: Request) => ({ ...request, retryConfig: { retry: 0 } })
+    client.transporter.interceptors.request.add({ resolved })
+    return client
+  }
   return {
     async consentPage(state) {
       const client = newClient()
@@ -86,13 +93,14 @@ function withoutRequest({ message, cause }: Error): Error {
   return cause instanceof Error ? cause : new Error(message)
 }
 
-/** Says so when there was no answer, so that being offline can be told from having to sign in again. */
-function answeredFetch(fetch: typeof globalThis.fetch): typeof globalThis.fetch {
-  return async (...request) => {
+/** Says so when Google gave no answer, so that being offline can be told from having to sign in again. */
+function answeredFetch(fetch: typeof globalThis.fetch | undefined): typeof globalThis.fetch {
+  return async (url, init) => {
     try {
-      const response = await fetch(...request)
+      const response = await impatientFetch(String(url), init as RequestInit & { body?: string }, { fetch })
       const { status } = response
       if (status === 429 || status >= 500) throw Object.assign(new Error(`status ${status}`), { status })
+      await answerOf(response.clone()) // a proxy answers in HTML
       return response
     } catch (cause) {
       const reason = cause instanceof Error ? cause.message : cause

@@ -32,7 +32,8 @@ test('the label tree is read out of the names', async () => {
     ['Nowhere/Lost', undefined],
   ])
   const targets = locations.filter((location) => location.canMoveTo).map((location) => location.remoteId)
-  expect(targets.slice(0, 4)).toEqual(['INBOX', 'UNREAD', 'STARRED', 'IMPORTANT'])
+  expect(targets).toEqual(['INBOX', ...locations.slice(-4).map((location) => location.remoteId)])
+  expect(locations.map((location) => location.remoteId)).not.toContain('CHAT')
   expect(locations.flatMap((location) => location.systemRole ?? [])).toEqual([
     'inbox',
     'sentitems',
@@ -48,6 +49,7 @@ test('a new label has a plain name of its own', async () => {
   expect(created).toMatchObject({ displayName: 'Invoices', kind: 'label', watched: false, canMoveTo: true })
   expect(mailbox.labels.get(created.remoteId)?.name).toBe('Invoices')
   await expect(source.createLocation('invoices')).rejects.toMatchObject({ status: 409 })
+  await expect(source.createLocation('Drafts')).rejects.toMatchObject({ status: 400 })
   const { length } = gmail.requests
   for (const name of [' ', 'a/b', 'a\nb']) {
     await expect(source.createLocation(name)).rejects.toThrow('Create a top-level label with a simple name.')

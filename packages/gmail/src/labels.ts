@@ -16,12 +16,18 @@ const SYSTEM_ROLES = new Map([
   ['TRASH', 'deleteditems'],
 ])
 
+/** What lies there has no place in the mirror. It may keep its other labels. */
+export const DISCARDED = ['TRASH', 'SPAM']
+
+/** Marks on mail, and labels that Gmail puts on it by itself. */
 const GMAIL_PROTECTED_DESTINATIONS = [
+  'UNREAD',
+  'STARRED',
+  'IMPORTANT',
   'SENT',
   'DRAFT',
   'SPAM',
   'TRASH',
-  'CHAT',
   'CATEGORY_FORUMS',
   'CATEGORY_UPDATES',
   'CATEGORY_PERSONAL',
@@ -29,10 +35,18 @@ const GMAIL_PROTECTED_DESTINATIONS = [
   'CATEGORY_SOCIAL',
 ]
 
+/** On old conversations of Google's messenger. Nobody can put it on mail or take it off, so it is no place. */
+const CHAT = 'CHAT'
+
 export async function listLocations(client: GmailClient): Promise<ProviderLocation[]> {
   const labels = (await client.get<{ labels?: GmailLabel[] }>('/labels'))?.labels ?? []
   const idsByName = new Map(labels.map((label) => [label.name, label.id]))
-  return labels.map((label) => toProviderLocation(label, idsByName))
+  return labels.filter(({ id }) => id !== CHAT).map((label) => toProviderLocation(label, idsByName))
+}
+
+/** The places of a message with these labels. */
+export function locationsOf(labelIds: readonly string[]): string[] {
+  return labelIds.filter((id) => id !== CHAT)
 }
 
 /** Makes a label that stands under no other. */

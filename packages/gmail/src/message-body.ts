@@ -2,18 +2,16 @@ import { htmlToText, looksFlattened } from '@tolvane/core/text/html-text.ts'
 import type { GmailPart } from './gmail-records.ts'
 
 /** The text to read. The sender's own plain text wins, as long as it has a layout. */
-export function bodyTextOf(root: GmailPart, html: string | undefined): string | undefined {
-  const plain = contentOfType(root, 'text/plain')?.trim()
+export function bodyTextOf(plainText: string | undefined, html: string | undefined): string | undefined {
+  const plain = plainText?.trim()
   if (plain && !looksFlattened(plain)) return plain
   return (html === undefined ? '' : htmlToText(html)) || plain
 }
 
-/** The first part of this type that is no file. */
-export function contentOfType(root: GmailPart, mimeType: string): string | undefined {
-  for (const part of partsOf(root)) {
-    if (part.mimeType === mimeType && !part.filename && part.body?.data) return decode(part.body.data).toString()
-  }
-  return undefined
+/** The first part of this type that is no file and has something in it. */
+export function textPart(root: GmailPart, mimeType: string): GmailPart | undefined {
+  const isText = ({ filename, body }: GmailPart) => !filename && (body?.data || body?.attachmentId)
+  return partsOf(root).find((part) => part.mimeType === mimeType && isText(part))
 }
 
 /** Each part before its children. A mail may nest them deeper than calls can go. */

@@ -5,6 +5,7 @@ import type { MessageAttachment, MessageInput, SyncContext } from '@tolvane/core
 import { htmlToText } from '@tolvane/core/text/html-text.ts'
 import {
   type InlineImage,
+  MAX_IMAGE_BYTES,
   normaliseContentId,
   type RichMessageBody,
   resolveRichMessageImages,
@@ -13,43 +14,55 @@ import {
 } from '@tolvane/core/text/rich-message.ts'
 import { addressesIn } from './address-header.ts'
 import { attachmentParts, attachmentText, inlineImageParts } from './gmail-attachments.ts'
-import { type GmailClient, messagePath } from './gmail-client.ts'
-import { GmailError } from './gmail-error.ts'
-import type { GmailMessage, GmailPart, GmailPartBody } from './gmail-records.ts'
-import { bodyTextOf, contentOfType, decode, partsOf } from './message-body.ts'
+import type { GmailClient } from './gmail-client.ts'
+import type { GmailMessage, GmailPart } from './gmail-records.ts'
+import { DISCARDED, locationsOf } from './labels.ts'
+import { bodyTextOf, partsOf, textPart } from './message-body.ts'
+import { partContent, partName } from './part-content.ts'
 
-const MAX_IMAGE_BYTES = 2 * 1024 * 1024
-
-/** Turns Gmail's messages into ours, and fetches the images and files that belong to them. */
+/** Turns Gmail's messages into ours, and fetches the texts, images and files that belong to them. */
 export class MessageReader {
+  /** For whatever is asked about a single message. */
+  readonly requests = new FileRequests()
   readonly #client: GmailClient
-  readonly #fileRequests = new FileRequests()
 
   constructor(client: GmailClient) {
     this.#client = client
   }
 
-  /** Leaves out what lies neither in Inbox nor in Sent, unless the archive is wanted as well. */
-  async messageInputs(
-    messages: readonly GmailMessage[],
-    context: SyncContext,
-    { includeArchived = false } = {},
-  ): Promise<MessageInput[]> {
-    const wanted = messages.filter((message) => includeArchived || folderFor(message))
-    return mapBounded(wanted, 3, (message) => this.#messageInput(message, context))
+  /** Of what is mirrored already, only what can change: a message's text and files never do. */
+  messageInputs(messages: readonly GmailMessage[], context: SyncContext): Promise<MessageInput[]> {
+    return mapBounded(messages, 3, async (message) => {
+      await setImmediate() // a page of mail converted in one go would hold up everything else
+      const input = toMessageInput(message, context)
+      const wasIncomplete = this.requests.givenUp.delete(message.id)
+      if (context.isMirrored?.(message.id) && !wasIncomplete) return input
+      try {
+        return { ...input, ...(await this.#contentOf(message)) }
+      } catch (error) {
+        if (isUnanswered(error)) throw error
+        console.warn('[gmail] the text of a message could not be read and is left for later:', error)
+        this.requests.givenUp.add(message.id)
+        return input // or it would keep all other mail away
+      }
+    })
   }
 
-  async #messageInput(message: GmailMessage, context: SyncContext): Promise<MessageInput> {
-    await setImmediate() // a page of mail converted in one go would hold up everything else
-    const plain = toMessageInput(message, context)
+  async #contentOf(message: GmailMessage): Promise<Partial<MessageInput>> {
     const root = message.payload ?? {}
-    const text = await attachmentText(message, (part) => this.#attachmentData(message.id, part))
+    const html = await this.#text(message.id, textPart(root, 'text/html'))
+    const bodyText = bodyTextOf(await this.#text(message.id, textPart(root, 'text/plain')), html)
+    const rich = html === undefined ? undefined : richMessageBody(html)
+    const filesText = await attachmentText(message, (part) => this.#bytes(message.id, part))
     return {
-      ...plain,
-      bodyRich: resolveRichMessageImages(plain.bodyRich, await this.#shownImages(message.id, root, plain.bodyRich)),
-      attachmentText: text ?? undefined,
-      attachments: attachmentParts(root).flatMap((part) => messageAttachment(part) ?? []),
+      bodyText,
+      bodyRich: resolveRichMessageImages(rich, await this.#shownImages(message.id, root, rich)),
+      attachmentText: filesText ?? undefined,
     }
+  }
+
+  async #text(messageId: string, part: GmailPart | undefined): Promise<string | undefined> {
+    return part && (await this.#bytes(messageId, part))?.toString()
   }
 
   async #shownImages(messageId: string, root: GmailPart, body: RichMessageBody | undefined): Promise<InlineImage[]> {
@@ -57,7 +70,7 @@ export class MessageReader {
     const images: InlineImage[] = []
     for (const { part, contentId, mimeType } of shownIds.length > 0 ? inlineImageParts(root) : []) {
       if (!shownIds.includes(normaliseContentId(contentId)) || (part.body?.size ?? 0) > MAX_IMAGE_BYTES) continue
-      const data = await this.#attachmentData(messageId, part).catch((error: unknown) => {
+      const data = await this.#bytes(messageId, part).catch((error: unknown) => {
         if (isUnanswered(error)) throw error
         return null // the text is worth more than its image
       })
@@ -67,33 +80,13 @@ export class MessageReader {
   }
 
   /** Null when Gmail has no bytes for the part. */
-  async #attachmentData(messageId: string, { body }: GmailPart): Promise<Uint8Array | null> {
-    if (body?.data !== undefined) return decode(body.data)
-    if (!body?.attachmentId) return null
-    try {
-      const content = attachmentContent(this.#client, messageId, body.attachmentId)
-      return await this.#fileRequests.answer(messageId, content)
-    } catch (error) {
-      if (error instanceof GmailError && error.status === 404) return null
-      throw error
-    }
+  #bytes(messageId: string, part: GmailPart): Promise<Buffer | null> {
+    return this.requests.answer(messageId, partContent(this.#client, messageId, part))
   }
-}
-
-/** Null when Gmail sends none. */
-export async function attachmentContent(
-  client: GmailClient,
-  messageId: string,
-  attachmentId: string,
-): Promise<Uint8Array | null> {
-  const path = `${messagePath(messageId)}/attachments/${encodeURIComponent(attachmentId)}`
-  const content = await client.get<GmailPartBody>(path, { fields: 'data,size' })
-  return content?.data === undefined ? null : decode(content.data)
 }
 
 function toMessageInput(message: GmailMessage, context: SyncContext): MessageInput {
   const { id, threadId = id, labelIds = [], snippet, payload = {} } = message
-  const html = contentOfType(payload, 'text/html')
   const [from] = addressesIn(headerOf(message, 'From'))
   return {
     id,
@@ -101,8 +94,8 @@ function toMessageInput(message: GmailMessage, context: SyncContext): MessageInp
     threadId,
     providerThreadId: threadId,
     accountId: context.accountId,
-    folderId: folderFor(message),
-    locationIds: labelIds,
+    folderId: folderOf(message),
+    locationIds: locationsOf(labelIds),
     internetMessageId: headerOf(message, 'Message-ID'),
     from,
     replyTo: addressesIn(headerOf(message, 'Reply-To')),
@@ -110,19 +103,22 @@ function toMessageInput(message: GmailMessage, context: SyncContext): MessageInp
     cc: addressesIn(headerOf(message, 'Cc')),
     subject: headerOf(message, 'Subject'),
     preview: snippet && htmlToText(snippet), // Gmail gives it as HTML
-    bodyText: bodyTextOf(payload, html),
-    bodyRich: html === undefined ? undefined : richMessageBody(html),
     receivedAt: receivedAt(message),
     isRead: !labelIds.includes('UNREAD'),
     isFromMe: labelIds.includes('SENT') || context.myAddresses.has(from?.address?.toLowerCase() ?? ''),
     hasAttachments: partsOf(payload).some((part) => !!part.filename),
     webLink: `https://mail.google.com/mail/?authuser=${encodeURIComponent(context.mailbox)}#all/${threadId}`,
+    attachments: attachmentParts(payload).map(messageAttachment),
   }
 }
 
-function folderFor({ labelIds = [] }: GmailMessage): string | undefined {
-  if (labelIds.includes('TRASH')) return undefined
+/** The watched folder that holds the message, if there is one. */
+export function folderOf({ labelIds = [] }: GmailMessage): string | undefined {
   return ['INBOX', 'SENT'].find((label) => labelIds.includes(label))
+}
+
+export function isDiscarded({ labelIds = [] }: GmailMessage): boolean {
+  return DISCARDED.some((label) => labelIds.includes(label))
 }
 
 function headerOf({ payload }: GmailMessage, name: string): string | undefined {
@@ -134,13 +130,8 @@ function receivedAt({ internalDate }: GmailMessage): string {
   return (Number.isNaN(date.getTime()) ? new Date() : date).toISOString()
 }
 
-function messageAttachment({ filename, mimeType, body }: GmailPart): MessageAttachment | null {
-  if (!body?.attachmentId) return null
-  return {
-    id: body.attachmentId,
-    filename: filename || 'attachment',
-    mimeType,
-    sizeBytes: body.size,
-    isInline: false,
-  }
+/** Known by its place in the message, since Gmail's own ids of files end, and small files have none. */
+function messageAttachment(part: GmailPart): MessageAttachment {
+  const { filename, mimeType, body } = part
+  return { id: partName(part), filename: filename || 'attachment', mimeType, sizeBytes: body?.size, isInline: false }
 }

@@ -3,7 +3,10 @@ import { expect, test } from 'vitest'
 import { formatAddress } from './mime-headers.ts'
 import { buildRawMessage } from './raw-message.ts'
 
+const written = async (message: OutgoingMessage) => (await buildRawMessage(message)).text()
+
 const message: OutgoingMessage = {
+  from: { name: 'Ana Lindqvist', address: 'ana@x.example' },
   to: [{ name: 'Ortega, Bea', address: 'bea@x.example' }, { address: ' cem@x.example ' }, { name: 'No address' }],
   subject: 'Offer',
   bodyText: 'Grüße\nAna',
@@ -14,6 +17,7 @@ const body = { ownHtml: '<p>own</p>', html: '<p>Grüße</p>\n', text: 'Grüße\r
 const SEED = 'M2YyYThjMWUtMGQ1NC00YjBiLTlkM2MtNmEx'
 
 const HEADERS = [
+  'From: Ana Lindqvist <ana@x.example>',
   'To: "Ortega, Bea" <bea@x.example>, cem@x.example',
   'Subject: Offer',
   'MIME-Version: 1.0',
@@ -70,19 +74,19 @@ test.each([
   ['plain text and files', { attachments }, [...HEADERS, ...MIXED, ...PLAIN_TEXT, ...FILES]],
   ['text, HTML and files', { body, attachments }, [...HEADERS, ...MIXED, ...ALTERNATIVES, ...FILES]],
 ])('a mail of %s, byte for byte', async (_, content, lines) => {
-  expect(await buildRawMessage({ ...message, ...content })).toBe(lines.join('\r\n'))
+  expect(await written({ ...message, ...content })).toBe(lines.join('\r\n'))
 })
 
 test('an answer names the mail it answers, and every recipient stands in its list', async () => {
   const answer = { cc: [{ address: 'c@x.example' }], bcc: [{ address: 'd@x.example' }], inReplyTo: '<1@x.example>' }
-  const mail = await buildRawMessage({
+  const mail = await written({
     ...message,
     ...answer,
     subject: 'Re: Angebot — neu',
     to: [],
     attemptId: undefined,
   })
-  expect(mail.split('\r\n').slice(0, 6)).toEqual([
+  expect(mail.split('\r\n').slice(1, 7)).toEqual([
     'Cc: c@x.example',
     'Bcc: d@x.example',
     'Subject: =?UTF-8?B?UmU6IEFuZ2Vib3Qg4oCUIG5ldQ==?=',
@@ -90,6 +94,22 @@ test('an answer names the mail it answers, and every recipient stands in its lis
     'In-Reply-To: <1@x.example>',
     'References: <1@x.example>',
   ])
+})
+
+test('a long line of recipients goes on below, between two of them', async () => {
+  const to = Array.from({ length: 200 }, (_, index) => ({
+    name: `Reader ${index}`,
+    address: `reader${index}@x.example`,
+  }))
+  const mail = await written({ ...message, to })
+  expect(Math.max(...mail.split('\r\n').map((line) => line.length))).toBeLessThanOrEqual(998)
+  const header = mail.replaceAll('\r\n ', ' ').split('\r\n')[1]
+  expect(header).toBe(`To: ${to.map(({ name, address }) => `${name} <${address}>`).join(', ')}`)
+})
+
+test.each(['message/rfc822', 'Multipart/Mixed'])('a file of type %s goes along as a mere file', async (mimeType) => {
+  const mail = await written({ ...message, attachments: [{ filename: 'a.eml', mimeType, content: Buffer.from('A') }] })
+  expect(mail).toContain('Content-Type: application/octet-stream; name="a.eml"')
 })
 
 test.each([

@@ -13,6 +13,8 @@ import { assertHeaderSafe, encodeHeaderWord, formatAddress, quoted, withoutNewli
 const MESSAGE_ID_DOMAIN = 'tolvanemail.invalid'
 const UNNAMED_ATTACHMENT = 'attachment'
 const CRLF = '\r\n'
+/** The longest line that a mail may have, without its end. */
+const LONGEST_LINE = 998
 /** What is encoded at one go, in a few milliseconds: more would hold up everything else. 57 bytes make one line. */
 const SLICE_BYTES = 57 * 10_000
 
@@ -21,38 +23,33 @@ export function attemptMessageId(attemptId: string): string {
   return `${attemptId}@${MESSAGE_ID_DOMAIN}`
 }
 
-/** The whole mail as it goes out. Gmail takes it as it is, and adds only the sender and the date. */
-export async function buildRawMessage(message: OutgoingMessage): Promise<string> {
+/** The whole mail as it goes out. Gmail adds only the date. */
+export async function buildRawMessage(message: OutgoingMessage): Promise<Blob> {
   const headers = messageHeaders(message)
   const { attachments = [], attemptId, subject, body } = message
   const seed = Buffer.from(attemptId || subject)
     .toString('base64url')
     .slice(0, 36)
   const text = textPart(message, `tolvane-alt_${seed}`)
-  if (attachments.length === 0) return [...headers, text].join(CRLF) + (body ? CRLF : '')
+  if (attachments.length === 0) return joined([...headers, text, ...(body ? [''] : [])])
 
   const files = await mapBounded(attachments, 1, attachmentPart)
   const boundary = `tolvane_${seed}`
-  const parts = [text, ...files].map((part) => `--${boundary}${CRLF}${part}`)
-  const content = [multipartContentType('multipart/mixed', boundary), '', ...parts, `--${boundary}--`, '']
-  return [...headers, ...content].join(CRLF)
+  const parts = [text, ...files].flatMap((part) => [`--${boundary}`, part])
+  return joined([...headers, multipartContentType('multipart/mixed', boundary), '', ...parts, `--${boundary}--`, ''])
 }
 
-/** As Gmail takes it: it refuses ordinary base64. The slices belong together as they are. */
-export async function encodeRaw(mail: string): Promise<Uint8Array<ArrayBuffer>[]> {
-  const bytes = Buffer.from(mail)
-  const slices: Uint8Array<ArrayBuffer>[] = []
-  for (let start = 0; start < bytes.length; start += SLICE_BYTES) {
-    await setImmediate()
-    slices.push(Buffer.from(bytes.toString('base64url', start, start + SLICE_BYTES)))
-  }
-  return slices
+/** Large files are never one text: to write that out at one go would hold up everything else. */
+function joined(lines: readonly (string | Blob)[]): Blob {
+  return new Blob(lines.flatMap((line, index) => (index === 0 ? [line] : [CRLF, line])))
 }
 
-function messageHeaders({ to, cc, bcc, subject, attemptId, inReplyTo }: OutgoingMessage): string[] {
-  const recipients = [recipientHeader('To', to), recipientHeader('Cc', cc), recipientHeader('Bcc', bcc)].flat()
+function messageHeaders({ from, to, cc, bcc, subject, attemptId, inReplyTo }: OutgoingMessage): string[] {
+  const recipients = [addressHeader('To', to), addressHeader('Cc', cc), addressHeader('Bcc', bcc)].flat()
   if (recipients.length === 0) throw new Error('Cannot send a message with no recipient.')
   const headers = [
+    // Without it Gmail takes the address that the user has chosen for new mail, which may be another one.
+    ...addressHeader('From', from && [from]),
     ...recipients,
     `Subject: ${encodeHeaderWord(assertHeaderSafe(subject, 'subject'))}`,
     'MIME-Version: 1.0',
@@ -65,9 +62,17 @@ function messageHeaders({ to, cc, bcc, subject, attemptId, inReplyTo }: Outgoing
   return headers
 }
 
-function recipientHeader(name: string, addresses: readonly MailAddress[] = []): string[] {
-  const written = addresses.map(formatAddress).filter((address) => address !== null)
-  return written.length > 0 ? [`${name}: ${written.join(', ')}`] : []
+function addressHeader(name: string, addresses: readonly MailAddress[] = []): string[] {
+  const [first, ...others] = addresses.map(formatAddress).filter((address) => address !== null)
+  if (first === undefined) return []
+  const lines = [`${name}: ${first}`]
+  for (const address of others) {
+    const line = `${lines.pop()},`
+    // A line that begins with a space goes on with the one before. Another comma may follow the address.
+    if (`${line} ${address},`.length <= LONGEST_LINE) lines.push(`${line} ${address}`)
+    else lines.push(line, ` ${address}`)
+  }
+  return lines
 }
 
 function textPart({ body, bodyText }: OutgoingMessage, boundary: string): string {
@@ -88,24 +93,30 @@ function alternativeParts({ text, html }: OutgoingBody, boundary: string): strin
   return [...part('text/plain', text), ...part('text/html', html), `--${boundary}--`].join(CRLF)
 }
 
-async function attachmentPart({ filename, mimeType, content }: OutgoingAttachment): Promise<string> {
+async function attachmentPart({ filename, mimeType, content }: OutgoingAttachment): Promise<Blob> {
   const name = quoted(encodeHeaderWord(withoutNewlines(filename) || UNNAMED_ATTACHMENT))
-  return [
-    `Content-Type: ${sentContentType(mimeType)}; name=${name}`,
+  return joined([
+    `Content-Type: ${fileType(mimeType)}; name=${name}`,
     `Content-Disposition: attachment; filename=${name}`,
     'Content-Transfer-Encoding: base64',
     '',
     await fileLines(content),
-  ].join(CRLF)
+  ])
 }
 
-async function fileLines(content: Uint8Array): Promise<string> {
-  let lines = ''
+/** A mail or a multipart may not be in base64: many programs would show it as empty. As a mere file it arrives whole. */
+function fileType(declared: string | undefined): string {
+  const type = sentContentType(declared)
+  return /^(message|multipart)\//i.test(type) ? 'application/octet-stream' : type
+}
+
+async function fileLines(content: Uint8Array): Promise<Blob> {
+  const slices: Blob[] = []
   for (let start = 0; start < content.length; start += SLICE_BYTES) {
     await setImmediate()
-    lines += (lines && CRLF) + base64Lines(content.subarray(start, start + SLICE_BYTES))
+    slices.push(new Blob([base64Lines(content.subarray(start, start + SLICE_BYTES))]))
   }
-  return lines
+  return joined(slices)
 }
 
 /** On two lines, since the boundary would make one too long. */

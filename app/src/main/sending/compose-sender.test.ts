@@ -1,6 +1,7 @@
+import type { MailSource } from '@tolvane/core/mail-source.ts'
 import type { ComposeDraft } from '@tolvane/core/repos/compose/compose-draft.ts'
 import type { Fault } from '@tolvane/testkit/loopback-service.ts'
-import { expect, test, vi } from 'vitest'
+import { expect, test } from 'vitest'
 import { saveComposeDraftWithOriginals } from './forwarded-originals.ts'
 import { composingApp } from './testing/composing-app.ts'
 
@@ -11,7 +12,7 @@ type App = Awaited<ReturnType<typeof composingApp>>
 /** The draft after its time for Undo, once nothing more happens to it. */
 async function outcome({ clock, compose }: App, { id }: ComposeDraft): Promise<ComposeDraft> {
   await clock.advance(5_000)
-  await vi.waitFor(() => expect(compose.mustById(id).state).not.toBe('sending'), { interval: 1, timeout: 5_000 })
+  await expect.poll(() => compose.mustById(id).state, { interval: 1 }).not.toBe('sending')
   return compose.mustById(id)
 }
 
@@ -133,7 +134,8 @@ test.each(PROVIDERS)('whatever request of a %s mailbox fails, the mail goes out 
       // What the user is told to do.
       if (after.state === 'send_unknown') {
         after = await app.sender.recheckComposeSend(draft.id)
-        expect(after.state).toBe(hasLeft ? 'sent' : 'send_unknown')
+        // Gmail still has the draft of what it didn't send.
+        expect(after.state).toBe(hasLeft ? 'sent' : provider === 'google' ? 'editing' : 'send_unknown')
       }
       if (after.state !== 'sent') {
         app.pressSend(after)
@@ -145,30 +147,33 @@ test.each(PROVIDERS)('whatever request of a %s mailbox fails, the mail goes out 
   }
 })
 
-test('after a restart the user finds in Sent what was on its way, and nothing leaves by itself', async () => {
-  const app = await composingApp('microsoft')
-  const send = app.source.send.bind(app.source)
-  app.source.send = async (message) => {
-    await send(message)
-    return new Promise(() => {}) // the application ends before it can store the answer
-  }
-  const begun = app.pressSend(app.write())
-  await app.clock.advance(5_000)
-  await vi.waitFor(() => expect(app.mailbox.deliveries).toHaveLength(1), { interval: 1 })
-  const waiting = app.pressSend(app.write())
+test.each(PROVIDERS)(
+  'after a restart %s tells what became of a mail on its way, and nothing leaves by itself',
+  async (provider) => {
+    const app = await composingApp(provider)
+    const send: NonNullable<MailSource['send']> = app.source.send.bind(app.source)
+    app.source.send = async (...request: Parameters<typeof send>) => {
+      await send(...request)
+      return new Promise<never>(() => {}) // the application ends before it can store the answer
+    }
+    const begun = app.pressSend(app.write())
+    await app.clock.advance(5_000)
+    await expect.poll(() => app.mailbox.deliveries, { interval: 1 }).toHaveLength(1)
+    const waiting = app.pressSend(app.write())
 
-  app.compose.recoverInterrupted()
-  expect(app.compose.mustById(begun.id).state).toBe('send_unknown')
-  expect(await outcome(app, waiting)).toMatchObject({ state: 'editing', lastError: null })
-  expect((await app.sender.recheckComposeSend(begun.id)).state).toBe('sent')
-  expect(app.mailbox.deliveries).toHaveLength(1)
-})
+    app.compose.recoverInterrupted()
+    expect(app.compose.mustById(begun.id).state).toBe('send_unknown')
+    expect(await outcome(app, waiting)).toMatchObject({ state: 'editing', lastError: null })
+    expect((await app.sender.recheckComposeSend(begun.id)).state).toBe('sent')
+    expect(app.mailbox.deliveries).toHaveLength(1)
+  },
+)
 
 test('a mail that was sent stays sent when nobody can look into Sent, and its files stay until they are seen there', async () => {
-  const app = await composingApp('google')
+  const app = await composingApp('microsoft')
   const { id, revision } = app.write()
   app.pressSend(app.compose.addAttachments(id, revision, [{ filename: 'a.txt', content: Buffer.from('A') }]))
-  app.service.fault = ({ method, path }) => (method === 'GET' && path.includes('rfc822msgid') ? { status: 400 } : null)
+  app.service.fault = ({ method }) => (method === 'GET' && app.mailbox.deliveries.length > 0 ? { status: 400 } : null)
   expect(await outcome(app, app.compose.mustById(id))).toMatchObject({ state: 'sent', attachments: [{ ready: true }] })
 })
 
@@ -183,6 +188,28 @@ async function unresolvedSend() {
   expect(unresolved.lastError).toMatch(/ Delivery could not be confirmed\. Check Sent before retrying\.$/)
   return { app, unresolved }
 }
+
+test.each([true, false])(
+  'a new try does not send twice what had left after all, also if it was changed: %s',
+  async (isChanged) => {
+    const { app, unresolved } = await unresolvedSend()
+    app.service.fault = () => null
+    const { id, revision } = unresolved
+    app.pressSend(isChanged ? app.compose.save(id, revision, { bodyText: 'Eleven.' }) : unresolved)
+    const after = await outcome(app, unresolved)
+    expect(app.mailbox.deliveries).toHaveLength(1)
+    if (!isChanged) return expect(after).toMatchObject({ state: 'sent', lastError: null })
+    expect(after).toMatchObject({
+      state: 'editing',
+      lastError: expect.stringMatching(/^This message had already left/),
+    })
+
+    // The user now knows, and wants the changed one to go out too.
+    app.pressSend(after)
+    expect((await outcome(app, after)).state).toBe('sent')
+    expect(app.mailbox.deliveries).toHaveLength(2)
+  },
+)
 
 test('a look into Sent says nothing about a later attempt', async () => {
   const { app, unresolved } = await unresolvedSend()

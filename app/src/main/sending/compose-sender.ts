@@ -18,6 +18,15 @@ export interface ComposeSenderOptions {
   readonly clock?: Clock
 }
 
+interface Attempt {
+  readonly draft: ComposeDraft
+  /** The last attempt to send the very same mail. */
+  readonly earlierId: string | null
+}
+
+const SENT_EARLIER =
+  'This message had already left with an earlier try, as it was then. Send it again only if it should go out twice.'
+
 /**
  * Sends each queued draft when its time for Undo is over. Whatever comes of it stands in the draft, where the composer
  * reads it.
@@ -69,16 +78,16 @@ export class ComposeSender {
   async dispatchCompose(draftId: string): Promise<void> {
     this.#composeSendTimers.delete(draftId)
     try {
-      const draft = this.#claim(draftId)
-      if (draft) await this.#send(draft)
+      const attempt = this.#claim(draftId)
+      if (attempt) await this.#send(attempt)
     } catch (error) {
       console.error('[compose] could not store what became of a send, which the next start settles:', error)
     }
   }
 
-  /** Looks in Sent for a mail whose send may have failed. Unless it is found there, the draft stays as it is. */
+  /** Asks the mailbox about a mail whose send may have failed. Unless that knows, the draft stays as it is. */
   async recheckComposeSend(draftId: string): Promise<ComposeDraft> {
-    const { state, sendAttemptId } = this.#compose.mustById(draftId)
+    const { state, sendAttemptId, providerMessageId } = this.#compose.mustById(draftId)
     if (state !== 'send_unknown' || !sendAttemptId) {
       throw new Error('Only an unresolved send attempt can be checked in Sent.')
     }
@@ -87,17 +96,25 @@ export class ComposeSender {
     }
     const source = this.#options.source()
     if (!source?.findSentAttempt) throw new Error('This provider cannot reconcile Sent attempts yet.')
-    const found = await source.findSentAttempt(sendAttemptId)
-    return found
-      ? this.#compose.markSent(draftId, sendAttemptId, found.remoteMessageId)
-      : this.#compose.mustById(draftId)
+    const found = await source.findSentAttempt(sendAttemptId, providerMessageId ?? undefined)
+    switch (found?.status) {
+      case 'sent':
+        return this.#compose.markSent(draftId, sendAttemptId, found.remoteMessageId)
+      case 'not sent':
+        return this.#compose.markNotSent(draftId, sendAttemptId, 'This message was not sent. You can send it again.')
+      default:
+        return this.#compose.mustById(draftId)
+    }
   }
 
   /** Null when the draft is not to be sent now: the user took it back or changed it, or the timer came early. */
-  #claim(draftId: string): ComposeDraft | null {
+  #claim(draftId: string): Attempt | null {
     const draft = this.#compose.byId(draftId)
     if (draft?.state !== 'queued') return null
-    if (this.#timeLeftMs(draft) <= 0) return this.#compose.claimSend(draftId, this.#clock.now().getTime())
+    if (this.#timeLeftMs(draft) <= 0) {
+      const claimed = this.#compose.claimSend(draftId, this.#clock.now().getTime())
+      return { draft: claimed, earlierId: draft.sendAttemptId }
+    }
     this.scheduleComposeSend(draft)
     return null
   }
@@ -106,16 +123,16 @@ export class ComposeSender {
     return sendNotBefore === null ? 0 : Date.parse(sendNotBefore) - this.#clock.now().getTime()
   }
 
-  async #send(draft: ComposeDraft): Promise<void> {
+  async #send(attempt: Attempt): Promise<void> {
     try {
-      await this.#deliver(draft)
+      await this.#deliver(attempt)
     } catch (error) {
       const { message, uncertain } = sendFailureOutcome(error)
-      this.#compose.markSendFailed(draft.id, message, uncertain)
+      this.#compose.markSendFailed(attempt.draft.id, message, uncertain)
     }
   }
 
-  async #deliver(draft: ComposeDraft): Promise<void> {
+  async #deliver({ draft, earlierId }: Attempt): Promise<void> {
     const { db } = this.#options
     if (new AccountRepo(db).primary()?.id !== draft.accountId) {
       throw new NotSentError('This draft belongs to a mailbox that is no longer connected.')
@@ -123,8 +140,14 @@ export class ComposeSender {
     const source = this.#options.source()
     if (!source?.send) throw new NotSentError('Sending is not available for this mailbox.')
     const message = await beforeProviderSend(() => prepareMessage(db, draft, source))
-    const sent = await source.send(message)
-    this.#markSent(draft, sent, await foundInSent(source, draft.sendAttemptId))
+    const keepDraft = (remoteDraft: string | null) =>
+      this.#compose.keepRemoteDraft(draft.id, draft.sendAttemptId, remoteDraft)
+    const sent = await source.send(message, keepDraft)
+    if (sent.earlierAttemptId !== undefined && sent.earlierAttemptId !== earlierId) {
+      keepDraft(null)
+      throw new NotSentError(SENT_EARLIER)
+    }
+    this.#markSent(draft, sent, sent.isFiled ? sent : await foundInSent(source, draft.sendAttemptId))
   }
 
   #markSent(draft: ComposeDraft, sent: ProviderSendResult, inSent: ProviderSendResult | null): void {
@@ -149,5 +172,6 @@ export class ComposeSender {
 /** The mail is out whatever comes of this, so a failure is none. */
 async function foundInSent(source: MailSource, attemptId: string | null): Promise<ProviderSendResult | null> {
   if (!attemptId || !source.findSentAttempt) return null
-  return source.findSentAttempt(attemptId).catch(() => null)
+  const found = await source.findSentAttempt(attemptId).catch(() => null)
+  return found?.status === 'sent' ? found : null
 }

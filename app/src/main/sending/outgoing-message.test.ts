@@ -36,7 +36,9 @@ const input = (mode: ComposeMode) => ({
     subject: 'Re: Offer',
     bodyText: 'Ten.\n\n---------- Forwarded message ----------\npasted',
     sendAttemptId: 'attempt',
+    providerMessageId: null,
   },
+  from: { address: 'me@example.com' },
   source,
   conversation: {
     threadId: 't',
@@ -55,6 +57,7 @@ test.each(['reply', 'reply_all', 'nudge'] as const)(
     const { body, ...sent } = buildOutgoingMessage(input(mode))
     expect(sent).toEqual({
       mode,
+      from: { address: 'me@example.com' },
       to: [{ address: 'ben@example.com' }],
       cc: [],
       bcc: [],

@@ -1,11 +1,20 @@
-import type { OutgoingAttachment, OutgoingMessage, ProviderConversationSnapshot } from '@tolvane/core/mail-source.ts'
+import type {
+  MailAddress,
+  OutgoingAttachment,
+  OutgoingMessage,
+  ProviderConversationSnapshot,
+} from '@tolvane/core/mail-source.ts'
 import type { ComposeDraft } from '@tolvane/core/repos/compose/compose-draft.ts'
 import { buildOutgoingBody } from '@tolvane/core/text/outgoing-html.ts'
 import type { ComposeSourceRow } from './compose-source.ts'
 import { outgoingQuote, ownText } from './quote.ts'
 
+type SentFields = 'mode' | 'to' | 'cc' | 'bcc' | 'subject' | 'bodyText' | 'sendAttemptId' | 'providerMessageId'
+
 export interface OutgoingMessageInput {
-  readonly draft: Pick<ComposeDraft, 'mode' | 'to' | 'cc' | 'bcc' | 'subject' | 'bodyText' | 'sendAttemptId'>
+  readonly draft: Pick<ComposeDraft, SentFields>
+  /** The mailbox's own address, which the composer shows. */
+  readonly from: MailAddress
   /** What the draft answers or forwards. */
   readonly source: ComposeSourceRow | null
   /** The draft's thread as the mailbox has it. */
@@ -16,12 +25,13 @@ export interface OutgoingMessageInput {
 
 /** One record for every provider. Outlook writes the quote of `replyToMessageId` itself, Gmail sends the body as it is. */
 export function buildOutgoingMessage(input: OutgoingMessageInput): OutgoingMessage {
-  const { draft, source, conversation, signature, attachments } = input
-  const { mode, to, cc, bcc, subject, sendAttemptId } = draft
+  const { draft, from, source, conversation, signature, attachments } = input
+  const { mode, to, cc, bcc, subject, sendAttemptId, providerMessageId } = draft
   const answered = source && conversation?.messages.find(({ messageId }) => messageId === source.id)
   const bodyText = ownText(mode, draft.bodyText)
   return {
     mode,
+    from,
     to,
     cc,
     bcc,
@@ -30,6 +40,7 @@ export function buildOutgoingMessage(input: OutgoingMessageInput): OutgoingMessa
     body: buildOutgoingBody({ bodyText, signature, mode, quote: outgoingQuote(mode, source) }),
     attachments,
     ...(sendAttemptId && { attemptId: sendAttemptId }),
+    ...(providerMessageId && { remoteDraft: providerMessageId }),
     ...(conversation && { threadId: conversation.remoteThreadId }),
     ...(answered && { replyToMessageId: answered.remoteId }),
     ...(answered?.internetMessageId && mode !== 'forward' && { inReplyTo: answered.internetMessageId }),

@@ -1,7 +1,8 @@
 import type { Db } from '@tolvane/core/db/store.ts'
-import type { MailSource, OutgoingAttachment, OutgoingMessage } from '@tolvane/core/mail-source.ts'
+import type { MailAddress, MailSource, OutgoingAttachment, OutgoingMessage } from '@tolvane/core/mail-source.ts'
 import { ComposeRepo } from '@tolvane/core/repos/compose/compose.ts'
 import type { ComposeDraft } from '@tolvane/core/repos/compose/compose-draft.ts'
+import { AccountRepo } from '@tolvane/core/repos/mailbox/accounts.ts'
 import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import { SettingsRepo } from '@tolvane/core/repos/settings/settings.ts'
 import { canSendFrom } from '../mailbox/account-rules.ts'
@@ -13,11 +14,17 @@ export async function prepareMessage(db: Db, draft: ComposeDraft, mailSource: Ma
   if (!(await canSendFrom(mailSource))) throw new Error('Reconnect this mailbox to grant sending access.')
   return buildOutgoingMessage({
     draft,
+    from: ownAddress(db, draft.accountId),
     source: composeSource(db, draft.threadId, draft.sourceMessageId),
     conversation: draft.threadId === null ? null : new MailboxRepo(db).conversation(draft.threadId),
     signature: new SettingsRepo(db).signature(draft.accountId),
     attachments: attachmentsOf(db, draft),
   })
+}
+
+function ownAddress(db: Db, accountId: string): MailAddress {
+  const account = new AccountRepo(db).byId(accountId)
+  return { ...(account?.display_name && { name: account.display_name }), address: account?.email }
 }
 
 function attachmentsOf(db: Db, draft: ComposeDraft): OutgoingAttachment[] {

@@ -7,13 +7,10 @@ import { FakeGmail } from './fake-gmail.ts'
 
 /** A mail source on a fake of its own, for one test. It waits for nothing between attempts. */
 export async function connectedSource(options?: Partial<GmailMailSourceOptions>) {
-  const gmail = await FakeGmail.start()
+  const clock = new HurriedClock()
+  const gmail = await FakeGmail.start(clock)
   onTestFinished(() => gmail.close())
-  const client = new GmailClient({
-    token: async () => gmail.identity.accessToken(),
-    fetch: gmail.fetch,
-    clock: new HurriedClock(),
-  })
+  const client = new GmailClient({ token: async () => gmail.identity.accessToken(), fetch: gmail.fetch, clock })
   const { mailbox } = gmail
   const context: SyncContext = {
     accountId: 'account-1',
@@ -21,5 +18,5 @@ export async function connectedSource(options?: Partial<GmailMailSourceOptions>)
     myAddresses: new Set([mailbox.address]),
   }
   const source = new GmailMailSource(client, { canSend: async () => true, canModify: async () => true, ...options })
-  return { gmail, mailbox, context, source }
+  return { gmail, mailbox, context, source, clock }
 }

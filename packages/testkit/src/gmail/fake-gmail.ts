@@ -1,7 +1,11 @@
+import { type Clock, systemClock } from '@tolvane/core/clock.ts'
 import { type Fault, LoopbackService, Refusal, type SeenRequest, type ServiceAnswer } from '../loopback-service.ts'
+import { checkScope, knownCall, TooLarge } from './contract.ts'
 import { FakeIdentity } from './fake-identity.ts'
 import { FakeMailbox } from './fake-mailbox.ts'
+import { readFields, selected } from './fields.ts'
 import { GmailApi } from './gmail-api.ts'
+import { UserUnits } from './user-units.ts'
 
 export type { Fault, SeenRequest }
 
@@ -9,42 +13,60 @@ const GMAIL_HOST = 'gmail.googleapis.com'
 const TOKEN_HOST = 'oauth2.googleapis.com'
 const ROOT = '/gmail/v1/users/me'
 
+interface User {
+  readonly api: GmailApi
+  readonly units: UserUnits
+}
+
 /**
- * Gmail and Google's sign-in, on this machine. Give the application `fetch` and `openBrowser` in place of the real ones;
+ * Gmail and Google's sign-in, on this machine. It answers what the makers' own description knows (`contract.json`), and
+ * any other request fails the test. Give the application `fetch` and `openBrowser` in place of the real ones;
  * it then signs in, reads and sends as it always does.
  *
  *     const gmail = await FakeGmail.start()
  *     gmail.mailbox.add({ subject: 'Invoice 4711', html: '<p>Due on Friday.</p>' })
  *     gmail.fault = (request) => (request.number === 3 ? { status: 503 } : null)
  *     await gmail.close()
+ *
+ * With a clock that the application has too, each user has so many units a minute, as the real ones do.
  */
 export class FakeGmail extends LoopbackService {
   readonly mailbox: FakeMailbox
   readonly identity: FakeIdentity
-  readonly #apis = new Map<FakeMailbox, GmailApi>()
+  /** What a user may ask for in any minute. */
+  unitsAMinute: number
+  readonly #clock: Clock
+  readonly #users = new Map<FakeMailbox, User>()
 
-  private constructor() {
+  private constructor(clock?: Clock) {
     super(ROOT)
+    this.#clock = clock ?? systemClock
+    this.unitsAMinute = clock ? 6000 : Number.POSITIVE_INFINITY
     this.mailbox = this.addMailbox('ana@example.com', 'Ana Lindqvist')
-    this.identity = new FakeIdentity(this.mailbox)
+    this.identity = new FakeIdentity(this.mailbox, this.#clock)
   }
 
-  static async start(): Promise<FakeGmail> {
-    const gmail = new FakeGmail()
+  static async start(clock?: Clock): Promise<FakeGmail> {
+    const gmail = new FakeGmail(clock)
     await gmail.listen()
     return gmail
   }
 
   /** Another user's. Set `identity.user` to sign in to it. */
   addMailbox(address: string, name: string): FakeMailbox {
-    const mailbox = new FakeMailbox(address, name)
-    this.#apis.set(mailbox, new GmailApi(mailbox))
+    const mailbox = new FakeMailbox(address, name, this.#clock)
+    this.#users.set(mailbox, { api: new GmailApi(mailbox, () => this.#clock.now().getTime()), units: new UserUnits() })
     return mailbox
+  }
+
+  /** How often the user was turned away for asking too much. */
+  get turnedAway(): number {
+    return this.#users.get(this.mailbox)?.units.refusals ?? 0
   }
 
   /** Every history id given out so far is refused from now on. */
   expireCursors(): void {
-    for (const mailbox of this.#apis.keys()) mailbox.forgetHistory()
+    for (const mailbox of this.#users.keys()) mailbox.forgetHistory()
   }
 
   readonly openBrowser = (url: string): Promise<void> => this.identity.browse(url)
@@ -56,33 +78,43 @@ export class FakeGmail extends LoopbackService {
   }
 
   protected refusalBody({ status, code, message }: Refusal): unknown {
-    return { error: { code: status, message, errors: [{ message, domain: 'global', reason: code }] } }
+    const errors = [{ message, domain: 'global', reason: code }]
+    return { error: { code: status, message, status: STATUS_NAMES[status] ?? 'INTERNAL', errors } }
+  }
+
+  protected override now(): Date {
+    return this.#clock.now()
   }
 
   #gmail({ method, headers }: SeenRequest, url: URL, body: Buffer): ServiceAnswer {
-    const grant = this.identity.grantOf(headers.authorization as string | undefined)
-    const api = grant && this.#apis.get(grant.mailbox)
-    if (!api) throw new Refusal(401, 'authError', 'Request had invalid authentication credentials.')
-    const segments = url.pathname
-      .slice(ROOT.length + 1)
-      .split('/')
-      .map(decodeURIComponent)
-    if (!isAllowed(grant.scope, method, segments)) {
-      throw new Refusal(403, 'insufficientPermissions', 'Request had insufficient authentication scopes.')
+    try {
+      const call = knownCall(method, url, body, String(headers['content-type']))
+      const grant = this.identity.grantOf(headers.authorization as string | undefined)
+      const user = grant && this.#users.get(grant.mailbox)
+      if (!user) throw new Refusal(401, 'authError', 'Request had invalid authentication credentials.')
+      checkScope(call.operation, grant.scope)
+      user.units.charge(call.operation, this.unitsAMinute, this.now().getTime())
+      const answer = user.api.answer(call)
+      const fields = call.query.get('fields')
+      return answer
+        ? { status: 200, body: selected(answer, fields === null ? null : readFields(fields)) }
+        : { status: 204 }
+    } catch (error) {
+      if (!(error instanceof TooLarge)) throw error
+      return {
+        status: 400,
+        headers: { 'Content-Type': 'text/html' },
+        body: '<title>Error 400 (Bad Request)!!1</title>',
+      }
     }
-    return api.answer({
-      method,
-      segments,
-      query: url.searchParams,
-      body: body.length > 0 ? JSON.parse(body.toString()) : {},
-    })
   }
 }
 
-/** What each scope is good for. */
-function isAllowed(scope: string, method: string, segments: readonly string[]): boolean {
-  const granted = scope.split(' ').map((each) => each.replace('https://www.googleapis.com/auth/gmail.', ''))
-  const isSend = segments.join('/') === 'messages/send'
-  const sufficient = isSend ? ['modify', 'compose', 'send'] : method === 'GET' ? ['modify', 'readonly'] : ['modify']
-  return sufficient.some((each) => granted.includes(each))
+const STATUS_NAMES: Readonly<Record<number, string>> = {
+  400: 'INVALID_ARGUMENT',
+  401: 'UNAUTHENTICATED',
+  403: 'PERMISSION_DENIED',
+  404: 'NOT_FOUND',
+  409: 'ALREADY_EXISTS',
+  429: 'RESOURCE_EXHAUSTED',
 }

@@ -1,4 +1,5 @@
 import { createHash, randomUUID } from 'node:crypto'
+import { type Clock, systemClock } from '@tolvane/core/clock.ts'
 import type { ServiceAnswer } from '../loopback-service.ts'
 import type { FakeMailbox } from './fake-mailbox.ts'
 
@@ -7,6 +8,7 @@ export interface Grant {
   readonly scope: string
 }
 
+const WEEK_MS = 7 * 86_400_000
 const MODIFY_SCOPE = 'https://www.googleapis.com/auth/gmail.modify'
 
 /** Signs users in, in a browser that answers by itself, and gives out tokens. */
@@ -20,13 +22,19 @@ export class FakeIdentity {
   tokenSeconds = 3600
   /** Every renewal gives a new refresh token and ends the one before. */
   rotates = false
+  /** The Google Cloud project was never published. What it granted ends after a week. */
+  isTesting = false
+  /** After so many requests a token is refused though it has not ended, as Google does now and then. */
+  usesOfToken = Number.POSITIVE_INFINITY
   #tabCloser = new AbortController()
   readonly #codes = new Map<string, Grant & { readonly challenge: string; readonly redirectUri: string }>()
-  readonly #refreshTokens = new Map<string, Grant>()
-  readonly #accessTokens = new Map<string, Grant & { readonly endsAt: number }>()
+  readonly #refreshTokens = new Map<string, Grant & { readonly grantedAt: number }>()
+  readonly #accessTokens = new Map<string, Grant & { readonly endsAt: number; uses: number }>()
+  readonly #clock: Clock
 
-  constructor(user: FakeMailbox) {
+  constructor(user: FakeMailbox, clock = systemClock) {
     this.user = user
+    this.#clock = clock
   }
 
   /** Opens the sign-in page, and the user agrees to everything. The tab goes on by itself, as in a real browser. */
@@ -57,14 +65,14 @@ export class FakeIdentity {
     }
     if (!isFirst && !this.rotates) return { status: 200, body }
     const refreshToken = `1//${randomUUID()}`
-    this.#refreshTokens.set(refreshToken, grant)
+    this.#refreshTokens.set(refreshToken, { grantedAt: this.#now(), ...grant })
     return { status: 200, body: { ...body, refresh_token: refreshToken } }
   }
 
   /** A token for a test that needs no sign-in. */
   accessToken(mailbox = this.user, scope = MODIFY_SCOPE): string {
     const token = `ya29.${randomUUID()}`
-    this.#accessTokens.set(token, { mailbox, scope, endsAt: Date.now() + this.tokenSeconds * 1000 })
+    this.#accessTokens.set(token, { mailbox, scope, endsAt: this.#now() + this.tokenSeconds * 1000, uses: 0 })
     return token
   }
 
@@ -77,7 +85,9 @@ export class FakeIdentity {
 
   grantOf(authorization: string | undefined): Grant | null {
     const token = this.#accessTokens.get(authorization?.replace(/^Bearer /, '') ?? '')
-    return token && token.endsAt > Date.now() ? token : null
+    if (!token || token.endsAt <= this.#now() || token.uses >= this.usesOfToken) return null
+    token.uses++
+    return token
   }
 
   mailboxOf(authorization: string | undefined): FakeMailbox | null {
@@ -109,7 +119,12 @@ export class FakeIdentity {
     const token = form.get('refresh_token') ?? ''
     const grant = this.#refreshTokens.get(token)
     if (this.rotates) this.#refreshTokens.delete(token)
-    return grant
+    const isOver = this.isTesting && grant !== undefined && grant.grantedAt <= this.#now() - WEEK_MS
+    return isOver ? undefined : grant
+  }
+
+  #now(): number {
+    return this.#clock.now().getTime()
   }
 }
 

@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto'
+import { type Clock, systemClock } from '@tolvane/core/clock.ts'
 import type { GmailLabel } from '@tolvane/gmail/gmail-records.ts'
 import type { FakeAttachment, FakeMail } from '../mail/fake-mail.ts'
-import { headerOf, type MimePart, parseMime } from './mime.ts'
+import { type MimePart, parseMime } from './mime.ts'
+import { Outbox } from './outbox.ts'
 
 /** A message in the service's own words. */
 export interface GmailRecord {
@@ -49,18 +51,38 @@ export class FakeMailbox {
   readonly name: string
   /** In HTML, as the user has written it in Gmail's settings. */
   signature = ''
+  /** The Google account has no Gmail. */
+  isMissing = false
+  /** Whether a sent mail keeps the Message-ID that it came with. Nobody knows, so tests do both. */
+  keepsMessageIds = false
+  /** Whether a list by the label Spam or Trash has that mail without being told to include it. Nobody knows. */
+  listsTrashByLabel = false
   readonly labels = new Map<string, GmailLabel>()
   readonly messages = new Map<string, GmailRecord>()
-  /** Every delivery, in order: a mail that went out twice is here twice. */
-  readonly deliveries: GmailRecord[] = []
+  readonly outbox = new Outbox(this)
+  readonly #clock: Clock
   #history: Change[] = []
   #historyId = 4700
   #oldestHistoryId = 0
 
-  constructor(address: string, name: string) {
+  constructor(address: string, name: string, clock = systemClock) {
     this.address = address
     this.name = name
+    this.#clock = clock
     for (const id of SYSTEM_LABELS) this.labels.set(id, { id, name: id, type: 'system' })
+  }
+
+  /** The addresses that the user can send from. New mail leaves from one that is not the mailbox's own. */
+  get identities() {
+    return [
+      { sendAsEmail: `sales.${this.address}`, displayName: 'Sales', signature: 'The sales team', isDefault: true },
+      { sendAsEmail: this.address, displayName: this.name, signature: this.signature, isPrimary: true },
+    ]
+  }
+
+  /** Every delivery, in order: a mail that went out twice is here twice. */
+  get deliveries(): readonly GmailRecord[] {
+    return this.outbox.deliveries
   }
 
   get historyId(): number {
@@ -86,24 +108,25 @@ export class FakeMailbox {
   /** Returns the message's id. */
   add(mail: FakeMail): string {
     const labelIds = [folderLabel(mail.folder ?? 'inbox'), mail.isRead ? null : 'UNREAD'].filter((id) => id !== null)
-    const receivedAt = mail.receivedAt === undefined ? Date.now() : Date.parse(mail.receivedAt)
-    return this.#put(composed(mail, this.address), { ...mail, labelIds, receivedAt })
+    const receivedAt = mail.receivedAt === undefined ? undefined : Date.parse(mail.receivedAt)
+    return this.put(composed(mail, this.address), { ...mail, labelIds, receivedAt })
   }
 
   /** Takes a mail as it came over the wire. Returns the message's id. */
   receive(source: string | Buffer, labelIds: readonly string[] = ['INBOX', 'UNREAD']): string {
-    return this.#put(parseMime(Buffer.from(source)), { labelIds })
+    return this.put(parseMime(Buffer.from(source)), { labelIds })
   }
 
-  /** The mail leaves, and a copy of it stays under Sent. One to the user's own address arrives as the same message. */
-  deliver(mail: MimePart, threadId?: string): GmailRecord {
-    const to = ['To', 'Cc', 'Bcc'].map((name) => headerOf(mail.headers, name)).join()
-    const headers = [{ name: 'From', value: `${this.name} <${this.address}>` }, ...mail.headers]
-    const labelIds = to.includes(this.address) ? ['SENT', 'INBOX', 'UNREAD'] : ['SENT']
-    const id = this.#put({ ...mail, headers }, { labelIds, conversationId: threadId })
-    const sent = this.#mustHave(id)
-    this.deliveries.push(sent)
-    return sent
+  put(
+    mime: MimePart,
+    place: { id?: string; conversationId?: string; labelIds: readonly string[]; receivedAt?: number },
+  ): string {
+    const id = place.id ?? newId()
+    const { conversationId: threadId = id, receivedAt = this.#clock.now().getTime() } = place
+    const message = { id, threadId, labelIds: new Set(place.labelIds), receivedAt, mime }
+    this.messages.set(id, message)
+    this.#changed('messagesAdded', message)
+    return id
   }
 
   markRead(id: string, isRead = true): void {
@@ -143,18 +166,6 @@ export class FakeMailbox {
     this.#history = []
   }
 
-  #put(
-    mime: MimePart,
-    place: { id?: string; conversationId?: string; labelIds: readonly string[]; receivedAt?: number },
-  ): string {
-    const id = place.id ?? newId()
-    const { conversationId: threadId = id, receivedAt = Date.now() } = place
-    const message = { id, threadId, labelIds: new Set(place.labelIds), receivedAt, mime }
-    this.messages.set(id, message)
-    this.#changed('messagesAdded', message)
-    return id
-  }
-
   #changed(kind: Change['kind'], message: GmailRecord, labelIds?: readonly string[]): void {
     this.#history.push({ id: ++this.#historyId, kind, message, labelIds })
   }
@@ -166,8 +177,9 @@ export class FakeMailbox {
   }
 }
 
-export function newestFirst(messages: GmailRecord[]): GmailRecord[] {
-  return messages.sort((a, b) => b.receivedAt - a.receivedAt)
+/** Of mail from the same moment, what was put there last comes first. */
+export function newestFirst(messages: readonly GmailRecord[]): GmailRecord[] {
+  return messages.toReversed().sort((a, b) => b.receivedAt - a.receivedAt)
 }
 
 /** Null for the archive. */

@@ -1,60 +1,83 @@
-import type { GmailPart } from '@tolvane/gmail/gmail-records.ts'
-import { Refusal, type ServiceAnswer } from '../loopback-service.ts'
+import { Refusal, UnknownRequest } from '../loopback-service.ts'
+import type { GmailCall } from './contract.ts'
 import { type Change, type FakeMailbox, type GmailRecord, newestFirst } from './fake-mailbox.ts'
-import { answer, type GmailCall, invalid, notFound, page, selected } from './gmail-answers.ts'
-import { allParts, headerOf, type MimePart, parseMime, wordsOf } from './mime.ts'
+import { parseMime } from './mime.ts'
 import { searchFor } from './search.ts'
+import { partContent, shownMessage } from './shown-message.ts'
 
 const MAX_MESSAGES_OF_ONE_CHANGE = 1000
+const MAX_LISTED = 500
+/** What Gmail itself puts on a message can't be put on or taken off it. */
+const LASTING_LABELS = ['SENT', 'DRAFT', 'CHAT']
+/** Its own names, which nobody can give a label. */
+const RESERVED_NAMES = /^(inbox|sent|drafts?|spam|trash|starred|important|unread|chats?|all mail|scheduled|snoozed)$/i
 
 /** The part of the Gmail API that a mail program needs, for one user. */
 export class GmailApi {
   readonly #mailbox: FakeMailbox
+  readonly #now: () => number
 
-  constructor(mailbox: FakeMailbox) {
+  constructor(mailbox: FakeMailbox, now: () => number) {
     this.#mailbox = mailbox
+    this.#now = now
   }
 
-  answer(call: GmailCall): ServiceAnswer {
-    const [resource, id, part, partId] = call.segments
-    switch (`${call.method} ${resource}`) {
-      case 'GET profile':
+  answer(call: GmailCall): object | undefined {
+    const { operation, ids, query, body } = call
+    if (this.#mailbox.isMissing) throw new Refusal(400, 'failedPrecondition', 'Mail service not enabled')
+    switch (operation) {
+      case 'getProfile':
         return this.#profile()
-      case 'GET labels':
-        return answer({ labels: [...this.#mailbox.labels.values()] })
-      case 'POST labels':
-        return this.#addLabel(String(call.body.name))
-      case 'GET threads':
-        return id === undefined ? this.#threadList(call.query) : this.#thread(id, call.query)
-      case 'GET messages':
-        if (id === undefined) return this.#messageList(call.query)
-        return part === 'attachments' ? this.#attachment(id, partId ?? '', call.query) : this.#message(id, call.query)
-      case 'POST messages':
-        return this.#change(call, id, part)
-      case 'GET history':
-        return this.#history(call.query)
-      case 'GET settings':
-        if (id === 'sendAs') return this.#identities()
+      case 'labels.list':
+        return { labels: [...this.#mailbox.labels.values()] }
+      case 'labels.create':
+        return this.#addLabel(String(body.name))
+      case 'threads.get':
+        return this.#thread(ids.id ?? '', query)
+      case 'messages.list':
+        return this.#messageList(query)
+      case 'messages.get':
+        return this.#shown(this.#mustFind(ids.id), query)
+      case 'messages.attachments.get':
+        return partContent(this.#mustFind(ids.messageId), ids.id ?? '', this.#now())
+      case 'messages.modify':
+        return this.#change([this.#mustFind(ids.id).id], body) ?? this.#shown(this.#mustFind(ids.id), query)
+      case 'messages.batchModify':
+        return this.#change(body.ids as string[], body)
+      case 'history.list':
+        return this.#history(query)
+      case 'settings.sendAs.list':
+        return { sendAs: this.#mailbox.identities }
+      case 'drafts.create':
+      case 'drafts.update':
+        return this.#writeDraft(call)
+      case 'drafts.get':
+        return this.#draft(ids.id ?? '')
+      case 'drafts.send':
+        return this.#sentMessage(String(body.id))
     }
-    throw invalid(`The fake service does not know ${call.method} ${call.segments.join('/')}.`)
+    throw new UnknownRequest(501, 'notImplemented', `The fake service has not learned ${operation} yet.`)
   }
 
-  #profile(): ServiceAnswer {
+  #profile(): object {
     const { address, messages, historyId } = this.#mailbox
-    return answer({ emailAddress: address, messagesTotal: messages.size, historyId: String(historyId) })
+    return { emailAddress: address, messagesTotal: messages.size, historyId: String(historyId) }
   }
 
-  #addLabel(name: string): ServiceAnswer {
+  #addLabel(name: string): object {
     const exists = [...this.#mailbox.labels.values()].some((label) => label.name.toLowerCase() === name.toLowerCase())
+    if (RESERVED_NAMES.test(name)) throw invalid('Invalid label name')
     if (exists) throw new Refusal(409, 'aborted', 'Label name exists or conflicts')
-    return answer(this.#mailbox.addFolder(name))
+    return this.#mailbox.addFolder(name)
   }
 
   /** The newest first. Spam and Trash only when they are asked for. */
   #found(query: URLSearchParams): GmailRecord[] {
     const labels = query.getAll('labelIds')
     const isWanted = searchFor(query.get('q') ?? '')
-    const hidden = ['SPAM', 'TRASH'].filter((label) => !labels.includes(label))
+    const byLabel = this.#mailbox.listsTrashByLabel ? labels : []
+    const hidden =
+      query.get('includeSpamTrash') === 'true' ? [] : ['SPAM', 'TRASH'].filter((id) => !byLabel.includes(id))
     const found = [...this.#mailbox.messages.values()].filter(
       (message) =>
         labels.every((label) => message.labelIds.has(label)) &&
@@ -64,98 +87,85 @@ export class GmailApi {
     return newestFirst(found)
   }
 
-  #messageList(query: URLSearchParams): ServiceAnswer {
-    const messages = this.#found(query).map(({ id, threadId }) => ({ id, threadId }))
-    return page(query, 'messages', messages, { resultSizeEstimate: messages.length })
-  }
-
-  #threadList(query: URLSearchParams): ServiceAnswer {
-    const ids = new Set(this.#found(query).map(({ threadId }) => threadId))
+  #messageList(query: URLSearchParams): object {
     return page(
       query,
-      'threads',
-      [...ids].map((id) => ({ id })),
-      { resultSizeEstimate: ids.size },
+      'messages',
+      this.#found(query).map(({ id, threadId }) => ({ id, threadId })),
     )
   }
 
-  #thread(id: string, query: URLSearchParams): ServiceAnswer {
+  #thread(id: string, query: URLSearchParams): object {
     const messages = [...this.#mailbox.messages.values()].filter((message) => message.threadId === id)
     if (messages.length === 0) throw notFound()
-    return answer({
-      id,
-      messages: newestFirst(messages)
-        .reverse()
-        .map((message) => shownMessage(message, query)),
-    })
+    const inOrder = newestFirst(messages).reverse()
+    return { id, messages: inOrder.map((message) => this.#shown(message, query)) }
   }
 
-  #message(id: string, query: URLSearchParams): ServiceAnswer {
-    return answer(selected(query.get('fields'), shownMessage(this.#mustFind(id), query)))
+  #shown(message: GmailRecord, query: URLSearchParams): object {
+    return shownMessage(message, query.get('format') ?? 'full', this.#now())
   }
 
-  /** Ids that Gmail gave earlier stay good, though every reading of the message gives new ones. */
-  #attachment(messageId: string, id: string, query: URLSearchParams): ServiceAnswer {
-    const parts = allParts(this.#mustFind(messageId).mime)
-    const content = parts.find(({ place }) => place === id.split('-', 1)[0])?.part.content
-    if (!content) throw notFound()
-    const data = content.length > 0 ? { data: content.toString('base64url') } : {}
-    return answer(selected(query.get('fields'), { size: content.length, ...data }))
-  }
-
-  #change({ body }: GmailCall, id: string | undefined, part: string | undefined): ServiceAnswer {
-    if (id === 'send') return this.#send(String(body.raw), body.threadId as string | undefined)
-    const changes = { add: this.#labelIds(body.addLabelIds), remove: this.#labelIds(body.removeLabelIds) }
-    if (id === 'batchModify') {
-      const ids = body.ids as string[]
-      if (ids.length === 0) throw invalid('No message ids specified')
-      if (ids.length > MAX_MESSAGES_OF_ONE_CHANGE) throw invalid('Too many message ids specified')
-      for (const known of ids.filter((each) => this.#mailbox.messages.has(each))) this.#mailbox.label(known, changes)
-      return answer()
-    }
-    if (id === undefined || part !== 'modify') throw notFound()
-    this.#mustFind(id)
-    this.#mailbox.label(id, changes)
-    const { threadId, labelIds } = this.#mustFind(id)
-    return answer({ id, threadId, labelIds: [...labelIds] })
-  }
-
-  /** What Gmail itself puts on a message can't be put on or taken off it. */
-  #labelIds(ids: unknown): string[] {
-    const labelIds = (ids ?? []) as string[]
-    const wrong = labelIds.find((id) => !this.#mailbox.labels.has(id) || ['SENT', 'DRAFT', 'CHAT'].includes(id))
+  /** Ids that nobody knows are skipped without a word. */
+  #change(ids: readonly string[], { addLabelIds = [], removeLabelIds = [] }: GmailCall['body']): undefined {
+    const change = { add: addLabelIds as string[], remove: removeLabelIds as string[] }
+    if (ids.length === 0) throw invalid('No message ids specified')
+    if (ids.length > MAX_MESSAGES_OF_ONE_CHANGE) throw invalid('Too many message ids specified')
+    const wrong = [...change.add, ...change.remove].find(
+      (id) => !this.#mailbox.labels.has(id) || LASTING_LABELS.includes(id),
+    )
     if (wrong !== undefined) throw invalid(`Invalid label: ${wrong}`)
-    return labelIds
+    const known = ids.flatMap((id) => this.#mailbox.messages.get(id) ?? [])
+    if (known.some(({ labelIds }) => labelIds.has('DRAFT'))) throw invalid('Labels cannot be applied to drafts')
+    for (const { id } of known) this.#mailbox.label(id, change)
   }
 
-  #send(raw: string, threadId: string | undefined): ServiceAnswer {
-    if (!/^[\w-]+$/.test(raw)) throw invalid("Invalid value at 'message.raw' (TYPE_BYTES), Base64 decoding failed")
-    const mail = parseMime(Buffer.from(raw, 'base64url'))
-    const isAddressed = ['To', 'Cc', 'Bcc'].some((name) => headerOf(mail.headers, name) !== '')
-    if (!isAddressed) throw invalid('Recipient address required')
-    const isKnown = [...this.#mailbox.messages.values()].some((message) => message.threadId === threadId)
-    if (threadId !== undefined && !isKnown) throw notFound()
-    const sent = this.#mailbox.deliver(mail, threadId)
-    return answer({ id: sent.id, threadId: sent.threadId, labelIds: [...sent.labelIds] })
+  #writeDraft({ ids, body, upload }: GmailCall): object {
+    const message = (body.message ?? {}) as { raw?: string; threadId?: string }
+    const source = upload ?? Buffer.from(message.raw ?? '', 'base64url')
+    if (source.length === 0) throw invalid('The draft has no mail')
+    const { id = null } = ids
+    if (id !== null && !this.#mailbox.outbox.draft(id)) throw notFound()
+    return this.#draft(this.#mailbox.outbox.write(id, parseMime(source), message.threadId))
   }
 
-  #history(query: URLSearchParams): ServiceAnswer {
+  #draft(id: string): object {
+    const draft = this.#mailbox.outbox.draft(id)
+    if (!draft) throw notFound()
+    return { id, message: { id: draft.id, threadId: draft.threadId, labelIds: [...draft.labelIds] } }
+  }
+
+  #sentMessage(draftId: string): object {
+    const { id, threadId, labelIds } = this.#mailbox.outbox.send(draftId)
+    return { id, threadId, labelIds: [...labelIds] }
+  }
+
+  /** A long history begins with a page without any entry, as the real one does now and then. */
+  #history(query: URLSearchParams): object {
     const changes = this.#mailbox.changesSince(Number(query.get('startHistoryId')))
     if (!changes) throw notFound()
-    return page(query, 'history', changes.map(shownChange), { historyId: String(this.#mailbox.historyId) })
+    const historyId = String(this.#mailbox.historyId)
+    const shown = page(query, 'history', changes.map(shownChange))
+    return shown.nextPageToken && !query.has('pageToken') ? { historyId, nextPageToken: '0' } : { ...shown, historyId }
   }
 
-  #identities(): ServiceAnswer {
-    const { address, name, signature } = this.#mailbox
-    const alias = { sendAsEmail: `sales.${address}`, displayName: 'Sales', signature: 'The sales team' }
-    return answer({ sendAs: [alias, { sendAsEmail: address, displayName: name, signature, isPrimary: true }] })
-  }
-
-  #mustFind(id: string): GmailRecord {
-    const message = this.#mailbox.messages.get(id)
+  #mustFind(id: string | undefined): GmailRecord {
+    const message = this.#mailbox.messages.get(id ?? '')
     if (!message) throw notFound()
     return message
   }
+}
+
+const notFound = () => new Refusal(404, 'notFound', 'Requested entity was not found.')
+const invalid = (message: string) => new Refusal(400, 'invalidArgument', message)
+
+/** One page of a list under its name, which is missing when nothing is in it. */
+function page(query: URLSearchParams, name: string, items: readonly object[]): { nextPageToken?: string } {
+  const size = Math.min(Number(query.get('maxResults') ?? 100), MAX_LISTED)
+  const start = Number(query.get('pageToken') ?? 0)
+  const shown = items.slice(start, start + size)
+  const hasMore = start + size < items.length
+  return { ...(shown.length > 0 && { [name]: shown }), ...(hasMore && { nextPageToken: String(start + size) }) }
 }
 
 function shownChange({ id, kind, message: { id: messageId, threadId, labelIds }, labelIds: changed }: Change): object {
@@ -165,31 +175,4 @@ function shownChange({ id, kind, message: { id: messageId, threadId, labelIds },
     messages: [{ id: messageId, threadId }],
     [kind]: [{ message, ...(changed && { labelIds: changed }) }],
   }
-}
-
-function shownMessage({ id, threadId, labelIds, receivedAt, mime }: GmailRecord, query: URLSearchParams): object {
-  const minimal = {
-    id,
-    threadId,
-    labelIds: [...labelIds],
-    snippet: escaped(wordsOf(mime).slice(0, 200)),
-    internalDate: String(receivedAt),
-  }
-  return query.get('format') === 'minimal' ? minimal : { ...minimal, payload: shownPart(mime) }
-}
-
-/** Files are left out, and fetched by their ids. */
-function shownPart(part: MimePart, place = ''): GmailPart {
-  const { mimeType, filename, headers, content, parts } = part
-  const isBody = filename === '' && mimeType.startsWith('text/')
-  const body = isBody
-    ? { size: content.length, data: content.toString('base64url') }
-    : { size: content.length, ...(parts.length === 0 && { attachmentId: `${place}-${crypto.randomUUID()}` }) }
-  const children = parts.map((child, index) => shownPart(child, place ? `${place}.${index}` : String(index)))
-  return { mimeType, filename, headers, body, ...(children.length > 0 && { parts: children }) }
-}
-
-/** Gmail gives the snippet as HTML. */
-function escaped(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll("'", '&#39;')
 }

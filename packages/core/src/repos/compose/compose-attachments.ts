@@ -114,7 +114,10 @@ export class ComposeAttachments {
     this.#db.prepare('UPDATE compose_attachment SET content = NULL WHERE draft_id = ?').run(draftId)
   }
 
-  /** Of sent drafts whose mail has come back from the mailbox, which has the files too. Returns how many it dropped. */
+  /**
+   * Of sent drafts whose mail has come back from the mailbox, which has the files too. Returns how many it dropped. The
+   * mailbox may keep the mail under another id than it sent it, so the user's own mail of that day is looked through.
+   */
   dropContentHeldByMailbox(): number {
     const drop = this.#db.prepare(`
       UPDATE compose_attachment
@@ -123,9 +126,21 @@ export class ComposeAttachments {
          AND EXISTS (
            SELECT 1
              FROM compose_draft AS draft
-             JOIN provider_message_identity AS identity
-               ON identity.account_id = draft.account_id AND identity.remote_id = draft.provider_message_id
             WHERE draft.id = compose_attachment.draft_id AND draft.state = 'sent'
+              AND (
+                EXISTS (
+                  SELECT 1 FROM provider_message_identity
+                   WHERE account_id = draft.account_id AND remote_id = draft.provider_message_id
+                )
+                OR EXISTS (
+                  SELECT 1
+                    FROM message JOIN message_attachment AS file ON file.message_id = message.id
+                   WHERE message.is_from_me = 1 AND message.deleted_at IS NULL AND message.account_id = draft.account_id
+                     AND message.received_at BETWEEN strftime('%Y-%m-%dT%H', draft.sent_at, '-12 hours')
+                                                 AND strftime('%Y-%m-%dT%H', draft.sent_at, '+12 hours')
+                     AND message.subject = draft.subject AND file.filename = compose_attachment.filename
+                )
+              )
          )
     `)
     return drop.run().changes

@@ -40,8 +40,9 @@ export interface ComposeDraft {
   /** Rises with every change. A window names the revision that it shows, and can't overwrite a newer one. */
   readonly revision: number
   readonly sendNotBefore: string | null
-  /** Travels in the mail, so that this very attempt can be found in Sent. */
+  /** Of the last try to send the draft as it is now. It travels in the mail, so that this try can be found in Sent. */
   readonly sendAttemptId: string | null
+  /** Of the sent mail. Until then it names the provider's own draft, if a try to send has made one. */
   readonly providerMessageId: string | null
   readonly lastError: string | null
   readonly createdAt: string

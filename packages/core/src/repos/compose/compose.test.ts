@@ -110,7 +110,7 @@ test('what is found of an earlier attempt says nothing about the retry', () => {
   expect(compose.markSent(unknown.id, 'another attempt')).toEqual(unknown)
 
   const retried = compose.queueSend(unknown.id, unknown.revision)
-  expect(retried).toMatchObject({ sendAttemptId: null, lastError: null })
+  expect(retried).toMatchObject({ sendAttemptId: unknown.sendAttemptId, lastError: null })
   const second = compose.claimSend(unknown.id, Date.now() + SEND_UNDO_MS)
   expect(compose.markSent(unknown.id, unknown.sendAttemptId)).toEqual(second)
 
@@ -299,6 +299,29 @@ test('the bytes of a sent attachment stay until the mailbox has the mail', () =>
   expect(compose.purgeHydratedSentAttachments()).toBe(2)
   expect(compose.purgeHydratedSentAttachments()).toBe(0)
   expect(compose.mustById(draft.id).attachments).toMatchObject([{ ready: false }, { ready: false }])
+})
+
+test('the mailbox may keep a sent mail under another id', () => {
+  const draft = compose.addAttachments(newDraft({ subject: 'Offer' }).id, 1, [offer])
+  const { sentAt } = compose.markSent(draft.id, startSending(draft).sendAttemptId, 'remote-1', false)
+  const arrive = db.prepare(`
+    INSERT INTO message (id, thread_id, account_id, subject, is_from_me, received_at, ingested_at)
+    VALUES (?, 't', 'a', ?, 1, ?, '')
+  `)
+  const attach = db.prepare(`
+    INSERT INTO message_attachment (id, message_id, provider_attachment_id, filename) VALUES (?, ?, '1', ?)
+  `)
+  const old = '2020-01-01T09:00:00Z'
+  for (const [id, subject, receivedAt, filename, purged] of [
+    ['other mail', 'Invoice', sentAt, offer.filename, 0],
+    ['other day', 'Offer', old, offer.filename, 0],
+    ['other file', 'Offer', sentAt, 'plan.pdf', 0],
+    ['sent mail', 'Offer', sentAt, offer.filename, 1],
+  ] as const) {
+    arrive.run(id, subject, receivedAt)
+    attach.run(id, id, filename)
+    expect(compose.purgeHydratedSentAttachments(), id).toBe(purged)
+  }
 })
 
 test('a discarded draft, and one whose mail was seen in Sent, keep no bytes', () => {

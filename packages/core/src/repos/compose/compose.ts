@@ -203,8 +203,7 @@ export class ComposeRepo {
 
     const queue = this.#db.prepare(`
       UPDATE compose_draft
-         SET state = 'queued', send_not_before = ?, send_attempt_id = NULL, last_error = NULL,
-             revision = revision + 1, updated_at = ?
+         SET state = 'queued', send_not_before = ?, last_error = NULL, revision = revision + 1, updated_at = ?
        WHERE id = ? AND revision = ?
     `)
     const notBefore = new Date(now + SEND_UNDO_MS).toISOString()
@@ -237,6 +236,17 @@ export class ComposeRepo {
     `)
     mustChange(claim.run(randomUUID(), claimedAt, id), 'That draft is already being handled.')
     return this.mustById(id)
+  }
+
+  /**
+   * The provider's draft, from which this attempt sends the mail. Every later one has to take the same: it can leave only
+   * once, whatever became of this one. Null when the next is to be another mail.
+   */
+  keepRemoteDraft(id: string, attemptId: string | null, remoteDraft: string | null): void {
+    const keep = this.#db.prepare(`
+      UPDATE compose_draft SET provider_message_id = ? WHERE id = ? AND state = 'sending' AND send_attempt_id IS ?
+    `)
+    keep.run(remoteDraft, id, attemptId)
   }
 
   /**
@@ -273,6 +283,16 @@ export class ComposeRepo {
        WHERE id = ? AND state = 'sending'
     `)
     fail.run(uncertain ? 'send_unknown' : 'editing', message, new Date().toISOString(), id)
+    return this.mustById(id)
+  }
+
+  /** The attempt that was in doubt has never left, so the user can go on with the draft. */
+  markNotSent(id: string, attemptId: string, message: string): ComposeDraft {
+    const settle = this.#db.prepare(`
+      UPDATE compose_draft SET state = 'editing', last_error = ?, revision = revision + 1, updated_at = ?
+       WHERE id = ? AND state = 'send_unknown' AND send_attempt_id = ?
+    `)
+    settle.run(message, new Date().toISOString(), id, attemptId)
     return this.mustById(id)
   }
 
@@ -363,7 +383,7 @@ export class ComposeRepo {
 
   #changeAttachments({ id, revision }: ComposeDraft, change: () => void): ComposeDraft {
     const touch = this.#db.prepare(`
-      UPDATE compose_draft SET revised = 1, revision = revision + 1, updated_at = ?
+      UPDATE compose_draft SET revised = 1, send_attempt_id = NULL, revision = revision + 1, updated_at = ?
        WHERE id = ? AND revision = ?
     `)
     this.#db.transaction(() => {
