@@ -1,11 +1,18 @@
-import { existsSync } from 'node:fs'
+import { Chaser } from '@tolvane/agents/chaser/chaser.ts'
+import { Drafter } from '@tolvane/agents/drafter/drafter.ts'
+import { Reviewer } from '@tolvane/agents/reviewer/reviewer.ts'
+import { Sorter } from '@tolvane/agents/sorter/sorter.ts'
+import { Tasker } from '@tolvane/agents/tasker/tasker.ts'
+import { Vesk } from '@tolvane/agents/vesk/vesk.ts'
 import { type Db, type OnMigrate, openStore, schemaVersion } from '@tolvane/core/db/store.ts'
 import { Journal } from '@tolvane/core/journal.ts'
 import { AgentFailureRepo } from '@tolvane/core/repos/agents/agent-failures.ts'
 import { AgentRepo } from '@tolvane/core/repos/agents/agents.ts'
+import { ChatRepo } from '@tolvane/core/repos/agents/chat.ts'
 import { MemoryRepo } from '@tolvane/core/repos/agents/memory.ts'
 import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
 import { ComposeRepo } from '@tolvane/core/repos/compose/compose.ts'
+import { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
 import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
 import { AccountRepo } from '@tolvane/core/repos/mailbox/accounts.ts'
 import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
@@ -15,9 +22,9 @@ import { BoardRepo } from '@tolvane/core/repos/tasks/board.ts'
 import { CalendarRepo } from '@tolvane/core/repos/tasks/calendar.ts'
 import { TaskRepo } from '@tolvane/core/repos/tasks/tasks.ts'
 import type { Desktop } from '@tolvane/desktop/desktop.ts'
-import { ProviderRegistry } from '@tolvane/providers/model-routes.ts'
 import { registerUserUndo } from './actions/user-undo.ts'
-import { loadRouting } from './configuration/routing-files.ts'
+import { type AgentServices, agentServices } from './agents/agent-services.ts'
+import { drainInBackground } from './agents/drain-agents.ts'
 import type { Outside } from './outside.ts'
 import { Secrets } from './secrets/secrets.ts'
 import { ComposeSender } from './sending/compose-sender.ts'
@@ -25,7 +32,7 @@ import { MailboxSession } from './session/mailbox-session.ts'
 import { TrayController, trayCounts } from './windows/tray.ts'
 
 /** What handlers and timers work with. All of it is there before the first window can ask. */
-export interface Services {
+export interface Services extends AgentServices {
   readonly desktop: Desktop
   readonly secrets: Secrets
   readonly db: Db
@@ -35,11 +42,12 @@ export interface Services {
   readonly agentFailures: AgentFailureRepo
   readonly board: BoardRepo
   readonly calendar: CalendarRepo
+  readonly chat: ChatRepo
   readonly compose: ComposeRepo
+  readonly drafts: DraftRepo
   readonly mail: MailRepo
   readonly mailbox: MailboxRepo
   readonly memory: MemoryRepo
-  readonly providers: ProviderRegistry
   readonly sender: ComposeSender
   readonly session: MailboxSession
   readonly settings: SettingsRepo
@@ -53,15 +61,17 @@ export interface Services {
 export function boot(outside: Outside): Services {
   const { desktop, clock } = outside
   const secrets = new Secrets(desktop)
-  allowPlainKey(desktop, secrets)
   const db = openMailStore(secrets.storeDbPath(), secrets.loadOrCreateStoreKey())
   const journal = openJournal(db)
-  const session = new MailboxSession({ outside, secrets, db, journal })
+  const agentWork = agentServices(db, journal, outside, secrets.jevCredentialStore())
+  const onNews = () => drainInBackground(db, agentWork.runner, 'sync')
+  const session = new MailboxSession({ outside, secrets, db, journal, onNews })
   const isOnline = () => desktop.isOnline()
   const settings = new SettingsRepo(db)
   const triage = new TriageRepo(db)
 
   const services: Services = {
+    ...agentWork,
     desktop,
     secrets,
     db,
@@ -71,11 +81,12 @@ export function boot(outside: Outside): Services {
     agentFailures: new AgentFailureRepo(db),
     board: new BoardRepo(db),
     calendar: new CalendarRepo(db),
+    chat: new ChatRepo(db),
     compose: new ComposeRepo(db),
+    drafts: new DraftRepo(db),
     mail: new MailRepo(db),
     mailbox: new MailboxRepo(db),
     memory: new MemoryRepo(db),
-    providers: new ProviderRegistry({ routing: loadRouting(desktop) }),
     sender: new ComposeSender({ db, journal, source: () => session.source, isOnline, clock }),
     session,
     settings,
@@ -92,30 +103,24 @@ export function boot(outside: Outside): Services {
   return services
 }
 
-function stop({ tray, session, db }: Services): void {
+function stop({ tray, session, briefJob, db }: Services): void {
   tray.stop()
   session.stop()
+  briefJob.stop()
   db.close()
 }
 
-/**
- * From its source folder the application has to start on a machine without a keyring too. A key that is sealed already
- * needs the keyring it was sealed with: a new one would not open the store.
- */
-function allowPlainKey(desktop: Desktop, secrets: Secrets): void {
-  if (!desktop.isPackaged && !existsSync(secrets.storeKeyPath())) process.env.TOLVANE_DEV_INSECURE_KEY ??= '1'
-}
-
 function openMailStore(file: string, key: string): Db {
-  const onMigrate: OnMigrate = ({ id, name }) => console.log(`[store] applied migration ${id} (${name})`)
+  const onMigrate: OnMigrate = ({ id, name }) => console.debug(`[store] applied migration ${id} (${name})`)
   const db = openStore({ file, key, onMigrate })
-  console.log(`[store] open at ${file}, schema v${schemaVersion(db)}`)
+  console.debug(`[store] open at ${file}, schema v${schemaVersion(db)}`)
   return db
 }
 
 /** It records nothing that it could not undo, so all that is undone registers here first. */
 function openJournal(db: Db): Journal {
   const journal = new Journal(db)
+  for (const agent of [Reviewer, Tasker, Drafter, Chaser, Sorter, Vesk]) agent.registerUndo(journal, db)
   registerUserUndo(journal, db)
   return journal
 }

@@ -1,3 +1,4 @@
+import { VESK_ACTION_MEMORY, VESK_ACTION_RULE } from '@tolvane/agents/vesk/vesk.ts'
 import type { ThreadStatus } from '@tolvane/core/repos/agents/classification.ts'
 import type { LiveDraftState } from '@tolvane/core/repos/compose/draft-item.ts'
 import type { TaskStatus } from '@tolvane/core/repos/tasks/task-item.ts'
@@ -45,4 +46,9 @@ export interface Inverses {
   [ACTION_APPROVE_DRAFT]: { draftId: string; previousState: LiveDraftState }
   [ACTION_EDIT_DRAFT]: { draftId: string; previousBody: string; previousState: LiveDraftState }
   [ACTION_DISCARD_DRAFT]: { draftId: string; previousState: LiveDraftState }
+
+  // What only the assistant offers.
+  [VESK_ACTION_RULE]: { ruleId: string }
+  [VESK_ACTION_MEMORY]: { memoryId: string }
+  [ACTION_REFILE_THREAD]: { classificationId: string; supersededId: string | null }
 }

@@ -19,7 +19,7 @@ export function judgeAction(
   if (rule) memory.addRule(rule, feedbackId)
 }
 
-/** A note on an answer of the assistant's corrects that answer, and says nothing about mail. */
-function ruleFromFeedback({ type }: Pick<ActionRow, 'type'>, note = ''): string | null {
+/** The rule that a note on a wrong action becomes. One on an answer of the assistant's corrects that answer alone. */
+export function ruleFromFeedback({ type }: Pick<ActionRow, 'type'>, note = ''): string | null {
   return type === 'vesk.answer' ? null : note.trim() || null
 }

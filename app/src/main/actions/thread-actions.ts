@@ -1,6 +1,13 @@
+import type { TriageCategory } from '@tolvane/core/repos/agents/classification.ts'
 import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
 import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
-import { ACTION_COMPLETE_THREAD, ACTION_HIDE_THREAD, ACTION_MARK_UNREAD, ACTION_SNOOZE_THREAD } from './action-types.ts'
+import {
+  ACTION_COMPLETE_THREAD,
+  ACTION_HIDE_THREAD,
+  ACTION_MARK_UNREAD,
+  ACTION_REFILE_THREAD,
+  ACTION_SNOOZE_THREAD,
+} from './action-types.ts'
 import { type ActionDeps, recordAction, type UserAction } from './record-action.ts'
 
 // What the user does to a thread. The mailbox is not touched. Each gives the id of the journal entry, or null when there
@@ -42,14 +49,61 @@ export function markThreadUnread(deps: ActionDeps, threadId: string, unread: boo
   })
 }
 
+/**
+ * Corrects where the Reviewer has filed the thread. Its score, its deadline and whether it is a matter of safety stay as the
+ * Reviewer found them. A held thread is filed nowhere yet: its category is only a guess.
+ */
+export function refileThread(
+  deps: ActionDeps,
+  threadId: string,
+  { category, reason }: { readonly category: TriageCategory; readonly reason: string },
+): string | null {
+  const triage = new TriageRepo(deps.db)
+  return deps.db.transaction(() => {
+    const before = triage.current(threadId)
+    if (!before) throw new Error('The Reviewer has not read this thread yet, so there is nothing to move.')
+    if (before.category === category && before.held === 0) return null
+    const { id: classificationId, supersededId } = triage.classify({
+      threadId,
+      agent: deps.agent,
+      urgencyScore: before.urgency_score,
+      category,
+      confidence: 1,
+      reasoning: reason,
+      deadlineAt: before.deadline_at,
+      safety: before.safety === 1,
+    })
+    const previously = before.category === category ? 'held' : spokenCategory(before.category)
+    const actionId = record(deps, threadId, {
+      type: ACTION_REFILE_THREAD,
+      summary: `Filed ${quotedThread(deps, threadId)} as ${spokenCategory(category)}, was ${previously}`,
+      payload: { from: before.category, to: category, reason },
+      inverse: { classificationId, supersededId },
+    })
+    triage.setActionId(classificationId, actionId)
+    return actionId
+  })()
+}
+
+export function spokenCategory(category: TriageCategory): string {
+  return category.replace('_', ' ')
+}
+
 function changeThread(
   deps: ActionDeps,
   threadId: string,
   change: (triage: TriageRepo, subject: string) => UserAction | null,
 ): string | null {
   return deps.db.transaction(() => {
-    const subject = new MailRepo(deps.db).threadSubject(threadId) ?? threadId
-    const action = change(new TriageRepo(deps.db), `"${subject}"`)
-    return action && recordAction(deps, { targetKind: 'thread', targetId: threadId }, action)
+    const action = change(new TriageRepo(deps.db), quotedThread(deps, threadId))
+    return action && record(deps, threadId, action)
   })()
+}
+
+function quotedThread({ db }: ActionDeps, threadId: string): string {
+  return `"${new MailRepo(db).threadSubject(threadId) ?? threadId}"`
+}
+
+function record(deps: ActionDeps, threadId: string, action: UserAction): string {
+  return recordAction(deps, { targetKind: 'thread', targetId: threadId }, action)
 }

@@ -1,5 +1,7 @@
+import { VESK_ACTION_MEMORY, VESK_ACTION_RULE } from '@tolvane/agents/vesk/vesk.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
+import { MemoryRepo } from '@tolvane/core/repos/agents/memory.ts'
 import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
 import { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
 import { TaskRepo } from '@tolvane/core/repos/tasks/tasks.ts'
@@ -15,6 +17,7 @@ import {
   ACTION_HIDE_THREAD,
   ACTION_MARK_UNREAD,
   ACTION_REASSIGN_TASK,
+  ACTION_REFILE_THREAD,
   ACTION_REOPEN_TASK,
   ACTION_RESCHEDULE_TASK,
   ACTION_SNOOZE_THREAD,
@@ -35,6 +38,7 @@ function undoHandlers(db: Db): UndoHandlers {
   const triage = new TriageRepo(db)
   const tasks = new TaskRepo(db)
   const drafts = new DraftRepo(db)
+  const memory = new MemoryRepo(db)
   return {
     [ACTION_COMPLETE_THREAD]: ({ threadId, previousStatus }) => triage.reopen(threadId, previousStatus),
     [ACTION_SNOOZE_THREAD]: ({ threadId, previousSnoozedUntil }) => triage.setSnooze(threadId, previousSnoozedUntil),
@@ -47,7 +51,8 @@ function undoHandlers(db: Db): UndoHandlers {
     [ACTION_REOPEN_TASK]: ({ taskId, completedAt }) => tasks.restoreCompleted(taskId, completedAt),
     [ACTION_REASSIGN_TASK]: ({ taskId, previousOwner, previousStatus }) => {
       tasks.setOwner(taskId, previousOwner)
-      tasks.setStatus(taskId, previousStatus) // a new owner may have changed it
+      const isCompleted = tasks.byId(taskId)?.completed_at != null
+      if (!isCompleted) tasks.setStatus(taskId, previousStatus) // the new owner may have changed it
     },
     [ACTION_RESCHEDULE_TASK]: ({ taskId, previousDueAt }) => tasks.setDue(taskId, previousDueAt),
     [ACTION_EDIT_TASK_DETAILS]: ({ taskId, previousDetails }) => tasks.setDetails(taskId, previousDetails),
@@ -57,5 +62,9 @@ function undoHandlers(db: Db): UndoHandlers {
     [ACTION_EDIT_DRAFT]: ({ draftId, previousBody, previousState }) =>
       drafts.restore(draftId, previousBody, previousState),
     [ACTION_DISCARD_DRAFT]: ({ draftId, previousState }) => drafts.restoreState(draftId, previousState),
+
+    [VESK_ACTION_RULE]: ({ ruleId }) => memory.deactivateRule(ruleId),
+    [VESK_ACTION_MEMORY]: ({ memoryId }) => memory.drop(memoryId),
+    [ACTION_REFILE_THREAD]: ({ classificationId }) => triage.unclassify(classificationId),
   }
 }

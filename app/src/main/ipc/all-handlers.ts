@@ -1,6 +1,7 @@
 import type { Services } from '../boot.ts'
 import { agentRunHandlers } from './agent-runs.ts'
 import { agentHandlers } from './agents.ts'
+import { chatHandlers } from './chat.ts'
 import { composeHandlers } from './compose.ts'
 import { connectionHandlers } from './connection.ts'
 import { draftHandlers } from './drafts.ts'
@@ -22,6 +23,7 @@ export function allHandlers(services: Services): Partial<Handlers> {
     ...threadHandlers(services),
     ...taskHandlers(services),
     ...draftHandlers(services),
+    ...chatHandlers(services),
     ...agentRunHandlers(services),
     ...modelRouteHandlers(services),
     ...agentHandlers(services),

@@ -23,6 +23,7 @@ test.each<[string, unknown, object | string]>([
     offer('set_task_due', { due_at: '2026-08-19T09:41:00+02:00' }),
     { dueAt: '2026-08-19T07:41:00.000Z' },
   ],
+  ['a time on a day that there is not', offer('set_task_due', { due_at: '2026-02-30T09:00:00Z' }), 'set_task_due'],
   ['the task given back', offer('set_task_owner', { owner: null }), { owner: null }],
   ['blank details', offer('update_task_details', { details: '' }), 'update_task_details'],
   ['a draft without a direction', offer('draft_reply', { draft_instructions: ' ' }), {}],

@@ -6,6 +6,7 @@ import {
   CONFIDENCES,
   MEMORY_CATEGORIES,
   PROPOSAL_KINDS,
+  type ProposalArgs,
   type ProposalKind,
   SNOOZE_DAYS,
 } from './proposal-kinds.ts'
@@ -13,7 +14,7 @@ import {
 export interface ParsedProposal {
   readonly kind: ProposalKind
   readonly label: string
-  readonly args: Readonly<Record<string, string | null>>
+  readonly args: ProposalArgs[ProposalKind]
 }
 
 const MAX_LABEL_CHARS = 120
@@ -31,7 +32,7 @@ export function parseProposals(value: unknown): { proposals: ParsedProposal[]; d
     const name = nameOf(item)
     const kind = PROPOSAL_KINDS.find((known) => known === name)
     const label = kind && trimmed(item.label)
-    const args = kind && label ? argsFor(kind, item) : null
+    const args = kind && label ? argsFor[kind](item) : null
     if (!kind || !label || !args) dropped.push(name)
     else if (!proposals.has(kind)) proposals.set(kind, { kind, label: label.slice(0, MAX_LABEL_CHARS), args })
   }
@@ -43,52 +44,44 @@ function nameOf(item: unknown): string {
   return isRecord(item) && typeof item.kind === 'string' ? item.kind : '(unnamed)'
 }
 
+type ArgsReaders = { readonly [Kind in ProposalKind]: (item: Item) => ProposalArgs[Kind] | null }
+
 /** Null: something is missing that the kind can't do without, or isn't one of the words for it. */
-export function argsFor(kind: ProposalKind, item: Item): ParsedProposal['args'] | null {
-  switch (kind) {
-    case 'remember_rule':
-      return complete({ text: textOf(item.text) })
-    case 'remember_fact':
-      return complete({
-        statement: textOf(item.statement),
-        category: oneOf(MEMORY_CATEGORIES, item.category),
-        confidence: oneOf(CONFIDENCES, item.confidence) ?? 'high',
-      })
-    case 'refile':
-      return complete({ category: oneOf(CATEGORIES, item.category), reason: textOf(item.reason) })
-    case 'snooze':
-      return complete({ until: oneOf(SNOOZE_DAYS, item.until) })
-    case 'new_task':
-      return complete({
-        title: textOf(item.title),
-        ...given({ owner: textOf(item.owner), dueAt: isoDate(item.due_at) }),
-      })
-    case 'update_task_details':
-      return complete({ details: nullOr(textOf, item.details) })
-    case 'add_task_note':
-      return complete({ body: textOf(item.note_body) })
-    case 'set_task_owner':
-      return complete({ owner: nullOr(textOf, item.owner) })
-    case 'set_task_due':
-      return complete({ dueAt: nullOr(isoDate, item.due_at) })
-    case 'draft_reply':
-      return given({ instructions: textOf(item.draft_instructions) })
-    case 'hide':
-    case 'complete':
-    case 'mark_unread':
-    case 'find_tasks':
-    case 'complete_task':
-    case 'reopen_task':
-      return {}
-  }
+export const argsFor: ArgsReaders = {
+  remember_rule: ({ text }) => complete({ text: textOf(text) }),
+  remember_fact: ({ statement, category, confidence }) =>
+    complete({
+      statement: textOf(statement),
+      category: oneOf(MEMORY_CATEGORIES, category),
+      confidence: oneOf(CONFIDENCES, confidence) ?? 'high',
+    }),
+  refile: ({ category, reason }) => complete({ category: oneOf(CATEGORIES, category), reason: textOf(reason) }),
+  hide: () => ({}),
+  snooze: ({ until }) => complete({ until: oneOf(SNOOZE_DAYS, until) }),
+  complete: () => ({}),
+  mark_unread: () => ({}),
+  new_task: ({ title, owner, due_at }) => {
+    const named = complete({ title: textOf(title) })
+    return named && { ...named, owner: textOf(owner), dueAt: isoDate(due_at) }
+  },
+  draft_reply: ({ draft_instructions }) => ({ instructions: textOf(draft_instructions) }),
+  find_tasks: () => ({}),
+  update_task_details: ({ details }) => complete({ details: nullOr(textOf, details) }),
+  add_task_note: ({ note_body }) => complete({ body: textOf(note_body) }),
+  set_task_owner: ({ owner }) => complete({ owner: nullOr(textOf, owner) }),
+  set_task_due: ({ due_at }) => complete({ dueAt: nullOr(isoDate, due_at) }),
+  complete_task: () => ({}),
+  reopen_task: () => ({}),
 }
 
-/** A day that there is, as it stands, or the instant that a time means. */
+/** A day as it stands, or the instant that a time means. */
 export function isoDate(value: unknown): string | undefined {
   const text = trimmed(value)
-  if (/^\d{4}-\d\d-\d\d$/.test(text)) return addDays(text, 0) === text ? text : undefined
-  const time = /^\d{4}-\d\d-\d\dT\d\d:\d\d/.test(text) ? new Date(text) : null
-  return time && !Number.isNaN(time.getTime()) ? time.toISOString() : undefined
+  const [, day, time] = /^(\d{4}-\d\d-\d\d)(T\d\d:\d\d.*)?$/.exec(text) ?? []
+  if (!day || addDays(day, 0) !== day) return undefined // `Date` would take February 30 for March 2
+  const instant = new Date(text)
+  if (Number.isNaN(instant.getTime())) return undefined
+  return time ? instant.toISOString() : day
 }
 
 function textOf(value: unknown): string | undefined {
@@ -104,14 +97,8 @@ function nullOr(read: (value: unknown) => string | undefined, value: unknown): s
   return value === null ? null : read(value)
 }
 
-type Args = Readonly<Record<string, string | null | undefined>>
-
-function complete(args: Args): ParsedProposal['args'] | null {
-  return Object.values(args).includes(undefined) ? null : given(args)
+function complete<Args extends object>(args: Args): Complete<Args> | null {
+  return Object.values(args).includes(undefined) ? null : (args as Complete<Args>)
 }
 
-function given(args: Args): Record<string, string | null> {
-  return Object.fromEntries(
-    Object.entries(args).flatMap(([name, value]) => (value === undefined ? [] : [[name, value]])),
-  )
-}
+type Complete<Args> = { [Name in keyof Args]: Exclude<Args[Name], undefined> }

@@ -78,6 +78,16 @@ test('without a thread, one that is mentioned is meant, and of several none', as
   expect((await about()).map(({ sourceRevisions }) => sourceRevisions)).toEqual([[]])
 })
 
+test('in a conversation whose own mail has gone, the one thread that is mentioned is meant', async () => {
+  const { db, vesk, threadWith, prompt } = asking({ reply: 'Yes.', proposals: [HIDE] })
+  const [emptied, mentioned] = [threadWith(1), threadWith(1)]
+  db.prepare(`UPDATE message SET deleted_at = '2026-12-20' WHERE thread_id = ?`).run(emptied)
+  const ask = (refs: string[]) => vesk.ask({ threadId: emptied, question: 'Hide this.', refs })
+  expect((await ask([mentioned])).proposals).toMatchObject([{ targetThreadId: mentioned }])
+  expect(prompt()).toContain('the one they mean by "this"')
+  expect((await ask([])).proposals).toMatchObject([{ targetThreadId: emptied }])
+})
+
 test.each([
   ['a thread of 13 messages', 13, 'Hello.', 'Messages provided: newest 12 of 13.'],
   ['messages longer than there is room for', 6, 'x'.repeat(3000), 'Messages provided: newest 4 of 6.'],
@@ -133,4 +143,6 @@ test('an answer to what has changed meanwhile is not kept', async () => {
   expect((await ask()).error).toMatch(/^This task changed while Vesk was working/)
   change = () => void db.exec(`UPDATE message SET body_text = 'No.'`)
   expect((await ask()).error).toMatch(/^Mail changed on thread/)
+  change = () => tasks.remove(taskId) // and the conversation about it
+  await expect(ask()).rejects.toThrow(/^This task changed while Vesk was working/)
 })

@@ -142,7 +142,8 @@ export class Vesk {
       const { costCents } = answer.result
       return { ...stored, userTurnId, costCents, durationMs: answeredAfter, limitReached: false }
     } catch (error) {
-      if (!this.#options.db.open) throw error // the application has quit
+      // The application has quit, or the task has gone and its conversation with it: nothing can stand in it any more.
+      if (!this.#options.db.open || !this.#chat.turn(userTurnId)) throw error
       const message = error instanceof Error ? error.message : String(error)
       return {
         turnId: this.#chat.append({ ...about, role: 'agent', body: '', error: message }),
@@ -277,8 +278,8 @@ export class Vesk {
 
   /** With what we know ourselves of the thing to change. Null: the conversation has no such thing. */
   #offer({ kind, label, args }: ParsedProposal, scope: Scope): NewChatProposal | null {
-    const { threadId, mentioned, sourceRevisions, taskRevision } = scope
-    const target = threadId ?? (mentioned.length === 1 ? mentioned[0].threadId : null)
+    const { sourceRevisions, taskRevision } = scope
+    const target = targetThread(scope)
     if (NEEDS_THREAD.has(kind) && target === null) return null
     if (NEEDS_TASK.has(kind) && taskRevision === null) return null
     return {
@@ -290,6 +291,11 @@ export class Vesk {
       taskRevision: NEEDS_TASK.has(kind) ? (taskRevision ?? undefined) : undefined,
     }
   }
+}
+
+/** The one that the model was told is "this". */
+function targetThread({ threadId, thread, mentioned }: Scope): string | null {
+  return !thread && mentioned.length === 1 ? mentioned[0].threadId : threadId
 }
 
 /** As much of a task as a question carries. How many of its notes are shown says nothing of the task itself. */

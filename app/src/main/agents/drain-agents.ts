@@ -1,0 +1,46 @@
+import { loggableError } from '@tolvane/agents/pass/loggable-error.ts'
+import type { Db } from '@tolvane/core/db/store.ts'
+import { AgentRepo } from '@tolvane/core/repos/agents/agents.ts'
+import type { AgentRunner } from './agent-runner.ts'
+import { type DrainResult, drainQueue } from './drain-queue.ts'
+import { pendingAgentIds } from './failure-history.ts'
+import type { Trigger } from './live-runs.ts'
+import { AGENT_NAMES, type AgentName, QUEUE_AGENTS } from './queue-agents.ts'
+
+/**
+ * Lets all agents work through their queues, one after the other. A queue that is empty costs nothing. Two drains can run
+ * beside each other: the later one leaves out whoever is busy.
+ */
+export async function drainAgents(db: Db, runner: AgentRunner, trigger: Exclude<Trigger, 'you'>): Promise<void> {
+  for (const name of AGENT_NAMES) {
+    if (!db.open) return // the application has quit
+    if (new AgentRepo(db).get(name)?.runsAutomatically === 0) continue
+    const { passSize, drained } = QUEUE_AGENTS[name]
+    const result = await drainQueue({
+      next: () => (db.open ? pendingAgentIds(db, name, passSize) : []),
+      pass: (ids) => runner.run(name, ids, { trigger }),
+      maxPasses: drained ? undefined : 1,
+    })
+    if (db.open && result.passes > 0) console.debug(`[${name}] (${trigger}) ${report(name, result)}`)
+  }
+}
+
+/** For new mail, and for what the last process left undone. Nobody waits for it: the next drain takes up what remains. */
+export async function drainInBackground(db: Db, runner: AgentRunner, trigger: 'sync' | 'startup'): Promise<void> {
+  try {
+    // A start alone is no reason to ask once more about what was declined.
+    const isNeeded = db.open && (trigger === 'sync' || QUEUE_AGENTS.reviewer.queueSize(db) > 0)
+    if (isNeeded) await drainAgents(db, runner, trigger)
+  } catch (error) {
+    const which = trigger === 'sync' ? 'background' : trigger
+    console.error(`[agents] ${which} pass failed:`, loggableError(error))
+  }
+}
+
+function report(name: AgentName, { passes, reviewed, made, held, failed, stop, error }: DrainResult<unknown>): string {
+  const { drained, passed } = QUEUE_AGENTS[name]
+  const counts = { read: reviewed, made, held }
+  const reason = error ? ` — ${error}` : ''
+  if (!drained) return passed(counts) + reason
+  return `drained in ${passes} pass${passes === 1 ? '' : 'es'}: ${drained(counts)}, ${failed} failed · ${stop}${reason}`
+}

@@ -1,0 +1,35 @@
+import type { Briefer } from '@tolvane/agents/briefer/briefer.ts'
+import { loggableError } from '@tolvane/agents/pass/loggable-error.ts'
+import type { Clock } from '@tolvane/core/clock.ts'
+import type { Db } from '@tolvane/core/db/store.ts'
+import type { AgentRunner } from './agent-runner.ts'
+import { DailyJob } from './daily-job.ts'
+import { drainAgents } from './drain-agents.ts'
+
+export interface MorningBriefOptions {
+  readonly db: Db
+  readonly runner: AgentRunner
+  readonly briefer: Pick<Briefer, 'generate'>
+  readonly clock: Clock
+  readonly isOnline: () => boolean
+}
+
+/** Each morning the agents first catch up, so that the brief tells of all the mail of the night. */
+export function morningBrief({ db, runner, briefer, clock, isOnline }: MorningBriefOptions): DailyJob {
+  return new DailyJob({
+    hour: 6,
+    minute: 15,
+    clock,
+    isReady: isOnline, // a machine that has just woken takes a while to find its network
+    async run() {
+      await drainAgents(db, runner, 'brief')
+      if (!db.open) return
+      const brief = await briefer.generate()
+      if (brief) console.debug(`[brief] built for ${brief.forDate} from ${brief.messagesRead} messages`)
+      else console.debug('[brief] nothing classified yet, skipped')
+    },
+    onError(error) {
+      if (db.open) console.error('[brief] failed:', loggableError(error))
+    },
+  })
+}

@@ -1,0 +1,47 @@
+import { setImmediate } from 'node:timers/promises'
+import { CommandLineAgents } from '@tolvane/testkit/models/command-line-agents.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { configuredApp } from '../session/testing/mailbox-app.ts'
+
+/** Codex, which finds in each mail a promise that somebody has not kept, and no reason to remind them of it. */
+function signedInCodex() {
+  const agents = new CommandLineAgents()
+  vi.stubEnv('PATH', agents.path)
+  onTestFinished(() => agents.remove())
+  const promise = { title: 'Send the list', owner: 'Ben', due_at: '2026-01-05', needs_decision: false, evidence: '' }
+  agents.codex.know('the list', {
+    category: 'needs_reply',
+    tasks: [{ ...promise, confidence: 0.9 }],
+    should_draft: true,
+    body: 'Where is it?',
+  })
+}
+
+test.each(['microsoft', 'google'] as const)(
+  'new mail of a %s mailbox sets the agents to work, a read mark does not',
+  async (provider) => {
+    signedInCodex()
+    const app = await configuredApp()
+    const { runner } = app.process.services
+    const { mailbox } = provider === 'google' ? app.gmail : app.graph
+    const arrive = () => mailbox.add({ text: 'Ben will send the list.', receivedAt: new Date().toISOString() })
+    const done = async () => {
+      const agents = ['reviewer', 'sorter', 'tasker', 'drafter', 'chaser']
+      const stats = await Promise.all(agents.map((agent) => app.ask('agentStats', agent)))
+      return stats.map(({ processedToday }) => processedToday)
+    }
+    const first = arrive()
+    await app.ask('connectMailbox', provider)
+    await expect.poll(done).toEqual([1, 1, 1, 1, 1])
+    await expect.poll(() => runner.isRunning('chaser')).toBe(false)
+
+    mailbox.markRead(first)
+    expect(await app.ask('syncNow')).toMatchObject({ upserted: 1 })
+    await setImmediate() // what a sync sets off has begun by now
+    expect(runner.isRunning('chaser')).toBe(false) // it would ask again about the reminder that it declined
+
+    arrive()
+    await app.ask('syncNow')
+    await expect.poll(done).toEqual([2, 2, 2, 2, 3])
+  },
+)
