@@ -31,3 +31,16 @@ test('what is left out keeps its place, and dropped files cross as files', () =>
   expect(bridge.finishUpdatePreparation('u1', true)).toBeUndefined()
   expect(wire.notify).toHaveBeenLastCalledWith('tolvane:finish-update-preparation', ['u1', true])
 })
+
+test('equal questions of one moment are asked once, but never across a change', async () => {
+  const { wire, bridge } = openBridge()
+  wire.request.mockImplementation(async () => wire.request.mock.calls.length)
+  const ask = () =>
+    Promise.all([bridge.agents(), bridge.threadMessages('t1'), bridge.agents(), bridge.threadMessages('t2')])
+  expect(await ask()).toEqual([1, 2, 1, 3])
+  expect((await ask())[0]).toBe(4)
+  const [before, , after] = await Promise.all([bridge.agents(), bridge.setAgentAuto('sorter', false), bridge.agents()])
+  expect(after).not.toBe(before)
+  const changes = await Promise.all([bridge.addRule('Be brief'), bridge.addRule('Be brief')])
+  expect(changes[0]).not.toBe(changes[1])
+})

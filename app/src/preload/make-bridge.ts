@@ -2,6 +2,7 @@ import type { Wire } from '@tolvane/desktop/page/wire.ts'
 import type { TolvaneBridge, TolvaneCalls } from '#shared/bridge.ts'
 import { CHANNEL } from '#shared/channels.ts'
 import type { ComposeDraftView } from '#shared/views/compose.ts'
+import { joinEqualQuestions } from './equal-questions.ts'
 
 /** The one object that a page gets. It only forwards: what a page sends is checked by the handlers. */
 export function makeBridge(wire: Wire): TolvaneBridge {
@@ -21,8 +22,9 @@ export function makeBridge(wire: Wire): TolvaneBridge {
 type Requests = Omit<TolvaneCalls, 'finishUpdatePreparation'>
 
 function makeRequests(wire: Wire, channels: Record<keyof Requests, string>): Requests {
+  const ask = joinEqualQuestions(wire.request)
   const members = Object.entries(channels).map(([name, channel]) => {
-    const request = (...args: unknown[]) => wire.request(channel, args)
+    const request = (...args: unknown[]) => ask(channel, args)
     return [name, request]
   })
   return Object.fromEntries(members)

@@ -100,8 +100,11 @@ export interface MailboxCalls {
   mailLocations(): Promise<readonly MailLocationView[]>
   mailboxPage(query?: MailboxQueryView): Promise<readonly ConversationView[]>
   mailboxCount(query?: MailboxQueryView): Promise<number>
-  /** Brings the provider's next page for the query's location and search into the mirror. */
-  hydrateMailboxPage(query?: MailboxQueryView): Promise<MailboxHydrationView>
+  /**
+   * Brings the provider's next page for the query's location and search into the mirror. A new visit begins with the newest
+   * mail again.
+   */
+  hydrateMailboxPage(query?: MailboxQueryView, isNewVisit?: boolean): Promise<MailboxHydrationView>
   /** Brings all that the provider has for the query into the mirror, and gives the exact count for the user to confirm. */
   preflightMailbox(query?: MailboxQueryView): Promise<number>
   createMailLocation(displayName: string): Promise<MailLocationView>

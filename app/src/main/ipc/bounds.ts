@@ -13,13 +13,18 @@ export function draftListLimit(value: unknown): number {
 
 export function clampBoardOffsets(offsets: unknown): Required<BoardPageOffsetsView> {
   const { needs_decision, drafted, waiting, closed } = asFields(offsets)
-  const offset = (value: unknown) => bounded(value, 0, 2 ** 31 - 1) ?? 0
+  const offset = (value: unknown) => asOffset(value) ?? 0
   return {
     needs_decision: offset(needs_decision),
     drafted: offset(drafted),
     waiting: offset(waiting),
     closed: offset(closed),
   }
+}
+
+/** The first row of a page. The store refuses a number that is larger than its own. */
+export function asOffset(value: unknown): number | undefined {
+  return bounded(value, 0, 2 ** 31 - 1)
 }
 
 /** Undefined for what is no number. */

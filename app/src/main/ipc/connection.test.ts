@@ -106,14 +106,24 @@ test('a consent that is not given changes nothing', async () => {
   await expect.poll(() => app.ask('mailboxCount')).toBe(1)
 })
 
-test('a sign-in that finds no folders says so, and the next start looks again', async () => {
+test.each(PROVIDERS)('offline, a sign-in to %s says that there is no connection', async (provider) => {
+  const app = await configuredApp()
+  const service = provider === 'google' ? app.gmail : app.graph
+  service.fault = () => 'no answer'
+  const name = provider === 'google' ? 'Gmail' : 'Outlook'
+  await expect(app.ask('connectMailbox', provider)).rejects.toThrow(`There is no connection to ${name}.`)
+})
+
+test('a mailbox that does not tell its folders says so, until it does', async () => {
   const app = await configuredApp()
   app.graph.mailbox.add({ subject: 'Waits' })
   app.graph.fault = ({ path }) => (path.startsWith('/me/mailFolders') ? { status: 400 } : null)
-  await expect(app.ask('connectMailbox', 'microsoft')).rejects.toThrow('400')
+  expect(await app.ask('connectMailbox', 'microsoft')).toMatchObject({ folders: 0 })
+  await app.passEnded()
+  const { lastError } = (await app.ask('connectionStatus')).sync
+  expect(lastError).toBe('Outlook refused to give the new mail (error 400).')
   app.graph.fault = () => null
-  await app.restart()
-  await app.process.services.session.settle()
+  await app.process.clock.advance(2 * MINUTE_MS)
   expect(await subjects(app)).toEqual(['Waits'])
 })
 
@@ -203,6 +213,7 @@ test('a folder is synced only while the user wants it', async () => {
   const inbox = (await app.ask('connectionStatus')).folders.find(({ wellKnown }) => wellKnown === 'inbox')
   await app.ask('setFolderWatched', inbox?.id ?? '', false)
   await app.ask('setFolderWatched', 'nowhere', true)
+  await expect(app.ask('setFolderWatched', inbox?.id ?? '', 'yes' as never)).rejects.toThrow('either watched or not')
   app.graph.mailbox.add({ subject: 'Later' })
   expect(await subjects(app)).toEqual([])
   await app.ask('setFolderWatched', inbox?.id ?? '', true)

@@ -1,11 +1,13 @@
 import type { AccountRepo, FolderRow } from '@tolvane/core/repos/mailbox/accounts.ts'
 import type { ConnectionCalls } from '#shared/bridge.ts'
+import { providerLabel } from '#shared/text/mailbox-labels.ts'
 import type { ConnectedFolder, ConnectionStatus } from '#shared/views/connection.ts'
 import type { MailboxCapabilitiesView } from '#shared/views/mailbox.ts'
 import type { Services } from '../boot.ts'
 import { missingGoogleKeys, missingGraphKeys } from '../configuration/config.ts'
 import { envPath } from '../configuration/env-file.ts'
-import { asChoice, asId, asText } from './arguments.ts'
+import { hasNoConnection, noConnection } from '../mailbox/provider-failures.ts'
+import { asChoice, asId, asText, refuse } from './arguments.ts'
 import type { Handlers } from './handlers.ts'
 
 /** What can be done without a mailbox. */
@@ -33,10 +35,18 @@ export function connectionHandlers(services: Services): Handlers<ConnectionCalls
       session.saveGoogleConfig(asText(clientId) ?? '', asText(clientSecret) ?? '')
       return connectionStatus(services)
     },
-    connectMailbox: (provider) => session.connect(asChoice(provider, ['google']) ?? 'microsoft'),
+    connectMailbox: async (given) => {
+      const provider = asChoice(given, ['google']) ?? 'microsoft'
+      return session.connect(provider).catch((error: unknown) => {
+        throw hasNoConnection(error) ? new Error(noConnection(providerLabel(provider))) : error
+      })
+    },
     disconnectOutlook: () => session.disconnect(),
     syncNow: () => session.syncNow(),
-    setFolderWatched: async (folderId, watched) => accounts.setWatched(asId(folderId), watched === true),
+    setFolderWatched: async (folderId, watched) => {
+      if (typeof watched !== 'boolean') refuse('A folder is either watched or not.')
+      accounts.setWatched(asId(folderId), watched)
+    },
   }
 }
 

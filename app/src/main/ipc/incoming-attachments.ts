@@ -6,7 +6,7 @@ import type { Desktop } from '@tolvane/desktop/desktop.ts'
 import type { ComposeCalls } from '#shared/bridge.ts'
 import { plainFilename } from '#shared/text/file-names.ts'
 import { providerLabel } from '#shared/text/mailbox-labels.ts'
-import { hasNoConnection } from '../mailbox/provider-failures.ts'
+import { hasNoConnection, noConnection } from '../mailbox/provider-failures.ts'
 import { asId, refuse } from './arguments.ts'
 import type { Handlers } from './handlers.ts'
 
@@ -44,9 +44,7 @@ export function incomingAttachmentHandlers({
       const content = await source
         .fetchAttachment(remoteId, attachment.provider_attachment_id)
         .catch((error: unknown) => {
-          throw hasNoConnection(error)
-            ? new Error(`There is no connection to ${providerLabel(source.provider)}.`)
-            : error
+          throw hasNoConnection(error) ? new Error(noConnection(providerLabel(source.provider))) : error
         })
       await writeFile(file, content)
       return true

@@ -2,19 +2,23 @@ import type { LocalConversationAction } from '@tolvane/core/mail-source.ts'
 import type { MailboxQuery, MailSort } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import type { MailMutationTargetView } from '#shared/views/mailbox.ts'
 import { asChoice, asFields, asId, asText, refuse } from './arguments.ts'
+import { asOffset } from './bounds.ts'
+
+/** Providers refuse a longer search, with words of their own. */
+const LONGEST_SEARCH = 1000
 
 /** What a window leaves out, or sends in the wrong shape, restricts nothing. */
 export function asMailboxQuery(value: unknown): MailboxQuery {
   const { locationId, search, read, attachments, tracked, route, sort, offset, limit } = asFields(value)
   return {
     locationId: asText(locationId),
-    search: asText(search),
+    search: asText(search)?.slice(0, LONGEST_SEARCH),
     read: asChoice(read, ['read', 'unread']),
     attachments: asChoice(attachments, ['with', 'without']),
     tracked: asChoice(tracked, ['tracked', 'untracked']),
     route: asText(route),
     sort: asText(sort) as MailSort | undefined, // the store sorts by date for a name it doesn't know
-    offset: asNumber(offset),
+    offset: asOffset(offset),
     limit: asNumber(limit),
   }
 }

@@ -9,9 +9,11 @@ async function mailboxWithProjects(provider: MailProvider, mails: number) {
   const app = await configuredApp()
   const service = provider === 'google' ? app.gmail : app.graph
   const { id: folder } = service.mailbox.addFolder('Projects')
+  let minute = 0
   const add = (subject: string) => {
-    if (provider === 'microsoft') return app.graph.mailbox.add({ subject, folder })
-    const id = app.gmail.mailbox.add({ subject, folder: 'archive' })
+    const receivedAt = new Date(Date.UTC(2026, 2, 2, 9, minute++)).toISOString()
+    if (provider === 'microsoft') return app.graph.mailbox.add({ subject, folder, receivedAt })
+    const id = app.gmail.mailbox.add({ subject, folder: 'archive', receivedAt })
     app.gmail.mailbox.label(id, { add: [folder] })
     return id
   }
@@ -27,19 +29,42 @@ async function locationOf(app: MailboxApp, name: string): Promise<string> {
   return locations.find(({ displayName }) => displayName.toLowerCase() === name.toLowerCase())?.id ?? ''
 }
 
-test.each(PROVIDERS)('a folder of a %s mailbox fills page by page, as it is looked at', async (provider) => {
+test.each(PROVIDERS)('a folder of a %s mailbox fills as far as it is looked at', async (provider) => {
   const { app, service, query, add } = await mailboxWithProjects(provider, 250)
+  const look = async (more = {}) => {
+    let page = await app.ask('hydrateMailboxPage', { ...query, ...more }, true)
+    while (page.isPartial) page = await app.ask('hydrateMailboxPage', { ...query, ...more })
+    return page
+  }
   expect(await app.ask('mailboxCount', query)).toBe(0)
-  expect(await app.ask('hydrateMailboxPage', query)).toEqual({ added: 200, complete: false, localCacheOnly: false })
+  expect(await app.ask('hydrateMailboxPage', query)).toMatchObject({ added: 50, complete: false, isPartial: true })
+  expect(await look({ limit: 100 })).toMatchObject({ complete: false })
+  expect(await app.ask('mailboxCount', query)).toBe(150) // a full page, and what shows that there is a next one
+  expect(await app.ask('mailboxPage', { ...query, limit: 500 })).toHaveLength(150)
   await app.restart()
-  expect(await app.ask('hydrateMailboxPage', query)).toEqual({ added: 50, complete: true, localCacheOnly: false })
-  expect(await app.ask('mailboxPage', { ...query, limit: 500 })).toHaveLength(200)
+  expect(await look({ offset: 200 })).toMatchObject({ complete: true })
+  expect(await app.ask('mailboxCount', query)).toBe(250)
 
-  const asked = service.requests.length
-  expect(await app.ask('hydrateMailboxPage', query)).toEqual({ added: 0, complete: true, localCacheOnly: false })
-  expect(service.requests).toHaveLength(asked)
   add('One more')
+  const asked = service.requests.length
+  expect(await look({ offset: 200 })).toMatchObject({ complete: true })
+  expect(await app.ask('mailboxCount', query)).toBe(251)
+  expect(service.requests.length).toBeLessThan(asked + 10)
   expect(await app.ask('preflightMailbox', query)).toBe(251)
+})
+
+test.each(PROVIDERS)('each visit shows a folder of a %s mailbox as it is now', async (provider) => {
+  const { app, service, query, add } = await mailboxWithProjects(provider, 3)
+  const subjects = async () => {
+    await app.ask('hydrateMailboxPage', query, true)
+    return (await app.ask('mailboxPage', query)).map(({ subject }) => subject).sort()
+  }
+  expect(await subjects()).toEqual(['Plan 0', 'Plan 1', 'Plan 2'])
+  const [first, second] = [...service.mailbox.messages.keys()]
+  service.mailbox.remove(first ?? '')
+  service.mailbox.move(second ?? '', 'deleteditems')
+  add('Plan 3')
+  expect(await subjects()).toEqual(['Plan 2', 'Plan 3'])
 })
 
 test('whoever looks at the same list shares its page, and a page that failed comes again', async () => {
@@ -54,9 +79,10 @@ test('whoever looks at the same list shares its page, and a page that failed com
   expect(service.requests).toHaveLength(asked + 1)
 
   service.fault = () => ({ status: 400 })
-  await expect(app.ask('hydrateMailboxPage', query)).rejects.toThrow('400')
+  const other = { locationId: '@all' }
+  await expect(app.ask('hydrateMailboxPage', other)).rejects.toThrow('400')
   service.fault = () => null
-  expect(await app.ask('hydrateMailboxPage', query)).toMatchObject({ added: 3, complete: true })
+  expect(await app.ask('hydrateMailboxPage', other)).toMatchObject({ complete: true })
 })
 
 test('offline the mirror is all there is, and nothing is counted or changed by it', async () => {
@@ -138,6 +164,11 @@ test('a window that sends nonsense changes nothing', async () => {
   await app.ask('hydrateMailboxPage', query)
   const nonsense = { sort: 'x; DROP TABLE message', limit: Number.NaN, offset: 'all', read: 7 } as never
   expect(await app.ask('mailboxPage', nonsense)).toHaveLength(1)
+  expect(await app.ask('mailboxPage', { offset: 1e300 })).toEqual([])
+  expect(await app.ask('hydrateMailboxPage', { search: 'plan '.repeat(50_000) })).toMatchObject({ complete: true })
+  await expect(app.ask('hydrateMailboxPage', { locationId: 'nowhere' })).rejects.toThrow(
+    'That folder is no longer there.',
+  )
   await expect(app.ask('mutateMailbox', 'all' as never, { kind: 'set-read', read: true })).rejects.toThrow('Choose')
   const target = { kind: 'conversations', conversationIds: ['t1'] } as const
   await expect(app.ask('mutateMailbox', target, { kind: 'delete' } as never)).rejects.toThrow('does not know')

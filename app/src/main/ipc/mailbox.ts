@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { AccountRepo, AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
-import type { MailLocation } from '@tolvane/core/repos/mailbox/mailbox.ts'
+import type { MailboxQuery, MailboxRepo, MailLocation } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import type { MailboxCalls } from '#shared/bridge.ts'
 import type { MailboxCapabilitiesView, MailLocationView } from '#shared/views/mailbox.ts'
 import type { Services } from '../boot.ts'
@@ -24,8 +24,9 @@ export function mailboxHandlers({ db, desktop, accounts, mailbox, session }: Ser
     mailLocations: () => mailbox.locations(primaryAccount(accounts).id).map(toLocationView),
     mailboxPage: (query) => mailbox.browse(primaryAccount(accounts).id, asMailboxQuery(query)),
     mailboxCount: (query) => mailbox.count(primaryAccount(accounts).id, asMailboxQuery(query)),
-    hydrateMailboxPage: (query) => pages.hydrate(primaryAccount(accounts), asMailboxQuery(query)),
-    preflightMailbox: (query) => pages.count(primaryAccount(accounts), asMailboxQuery(query)),
+    hydrateMailboxPage: (query, isNewVisit) =>
+      pages.hydrate(primaryAccount(accounts), asProviderQuery(query, mailbox), isNewVisit === true),
+    preflightMailbox: (query) => pages.count(primaryAccount(accounts), asProviderQuery(query, mailbox)),
     conversationLabelStates: (threadId) => mailbox.labelStates(asId(threadId)),
 
     createMailLocation: async (displayName) => {
@@ -62,6 +63,13 @@ async function capabilities(session: MailboxSession, accounts: AccountRepo): Pro
   const remainingConversations = account ? operations.writePreparationRemaining(account.id) : 0
   const writePreparation = remainingConversations > 0 ? { remainingConversations } : undefined
   return { ...(await source.capabilities()), writePreparation }
+}
+
+/** A query that the provider is asked, too. It knows a location by another id than the window. */
+function asProviderQuery(value: unknown, mailbox: MailboxRepo): MailboxQuery {
+  const query = asMailboxQuery(value)
+  const id = query.locationId || '@all'
+  return id.startsWith('@') || mailbox.locationRemoteId(id) ? query : refuse('That folder is no longer there.')
 }
 
 function asLocationName(value: unknown): string {

@@ -7,6 +7,7 @@ function appWithCodex() {
   const agents = new CommandLineAgents()
   agents.codex.change({ signedIn: false })
   vi.stubEnv('PATH', agents.path)
+  vi.stubEnv('DISPLAY', ':0')
   onTestFinished(() => {
     vi.unstubAllEnvs()
     agents.remove()
@@ -37,6 +38,8 @@ test('each stage says which route it runs on, and signing in makes the routes av
 test('a window can start no other program', async () => {
   const { tolvane, codex } = appWithCodex()
   await expect(tolvane.connectAiProvider('claude-cli' as never)).rejects.toThrow('Unknown AI provider "claude-cli".')
-  await expect(tolvane.connectAiProvider(['codex-cli'] as never)).rejects.toThrow('Unknown AI provider')
+  for (const odd of [['codex-cli'], { toString: 1 }]) {
+    await expect(tolvane.connectAiProvider(odd as never)).rejects.toThrow('Unknown AI provider "".')
+  }
   expect(codex.calls()).toEqual([])
 })

@@ -1,32 +1,39 @@
-import { JEV_MODEL } from '@tolvane/providers/jev-client.ts'
-import type { ProviderRegistry } from '@tolvane/providers/model-routes.ts'
-import { STAGES } from '@tolvane/providers/provider.ts'
+import { type AvailabilityReport, STAGES } from '@tolvane/providers/provider.ts'
 import { STAGE_LABELS } from '@tolvane/providers/routing.ts'
 import type { ModelRouteCalls } from '#shared/bridge.ts'
 import type { JevStatus } from '#shared/jev.ts'
-import type { ProviderRoute } from '#shared/views/model-routes.ts'
+import type { ProviderCheckView, ProviderRoute } from '#shared/views/model-routes.ts'
+import { QUEUE_AGENTS } from '../agents/queue-agents.ts'
 import type { Services } from '../boot.ts'
-import { asChoice, refuse } from './arguments.ts'
+import { asChoice, asId, refuse } from './arguments.ts'
 import type { Handlers } from './handlers.ts'
 
-type Answered = Pick<ModelRouteCalls, 'providerRoutes' | 'connectAiProvider' | 'jevStatus'>
-
-export function modelRouteHandlers({ providers }: Services): Handlers<Answered> {
+export function modelRouteHandlers(services: Services): Handlers<ModelRouteCalls> {
+  const { providers, jev, checkBriefProvider } = services
   return {
-    providerRoutes: () => providerRoutes(providers),
+    providerRoutes: () => providerRoutes(services),
     connectAiProvider: async (target) => {
       // It starts a program, and a window may start no other.
-      await providers.connect(asChoice(target, ['codex-cli']) ?? refuse(`Unknown AI provider "${target}".`))
-      return providerRoutes(providers)
+      await providers.connect(asChoice(target, ['codex-cli']) ?? refuse(`Unknown AI provider "${asId(target)}".`))
+      return providerRoutes(services)
     },
-    jevStatus: () => JEV_OFF, // no stage can use it yet
+    checkAiProvider: (stage) =>
+      stage === 'brief' ? checkBriefProvider(providers.for('brief')) : checkRouteToRetry(services),
+
+    jevStatus: () => jev.status(),
+    saveJevKey: (key) => jev.saveKey(key),
+    removeJevKey: () => jev.removeKey(),
+    checkJev: () => jev.check(),
+    setJevStage: (stage, enabled) => jev.setStage(stage, enabled),
   }
 }
 
 /** All at once: a command-line agent takes a while to say whether it is signed in. */
-function providerRoutes(providers: ProviderRegistry): Promise<ProviderRoute[]> {
+async function providerRoutes({ providers, jev }: Services): Promise<ProviderRoute[]> {
+  const status = await jev.status()
   const routes = STAGES.map(async (stage) => {
     const { name: stageName, why } = STAGE_LABELS[stage]
+    if (jev.enabled(stage)) return { stage, stageName, why, ...jevRoute(status, await jev.codex.available()) }
     const route = providers.for(stage)
     const { kind, model } = route
     return { stage, stageName, why, target: providers.routing[stage], kind, model, ...(await route.available()) }
@@ -34,19 +41,28 @@ function providerRoutes(providers: ProviderRegistry): Promise<ProviderRoute[]> {
   return Promise.all(routes)
 }
 
-const NO_CALLS = { cliCalls: 0, enrichment: 0, fallback: 0, fast: 0 }
+function jevRoute(jev: JevStatus, codex: AvailabilityReport): Omit<ProviderRoute, 'stage' | 'stageName' | 'why'> {
+  const isHeldBack = jev.suspended || jev.retryAt !== null
+  const state = jev.verified ? 'verified' : jev.configured ? 'configured, needs verification' : 'not configured'
+  const fallback = codex.available ? 'ready' : 'unavailable'
+  const line = `Jev: ${state}${isHeldBack ? ', unavailable' : ''} · Codex fallback: ${fallback}`
+  return {
+    target: 'jev-hybrid',
+    kind: 'api',
+    model: 'Jev + Codex',
+    available: (jev.verified && !isHeldBack) || codex.available,
+    reason: line,
+    detail: line,
+  }
+}
 
-const JEV_OFF: JevStatus = {
-  configured: false,
-  verified: false,
-  suspended: false,
-  retryAt: null,
-  problem: null,
-  storageError: false,
-  review: false,
-  sort: false,
-  model: JEV_MODEL,
-  counters: { requests: 0, failures: 0, inputTokens: 0, outputTokens: 0, durationMs: 0 },
-  reviewer: NO_CALLS,
-  sorter: NO_CALLS,
+/** Proves the way that a retry of the latest open failure would take, with everything that belongs to it. */
+async function checkRouteToRetry(services: Services): Promise<ProviderCheckView> {
+  const { agentFailures, checkProvider, jev, providers } = services
+  const failure = agentFailures.recent().find(({ resolvedAt }) => resolvedAt === null)
+  const stage = failure ? QUEUE_AGENTS[failure.agent].stage : 'review'
+  if (!jev.enabled(stage)) return checkProvider(providers.for(stage))
+  const own = await jev.check()
+  const codex = await checkProvider(jev.codex)
+  return { ok: own.ok && codex.ok, message: `${own.message} Codex: ${codex.message}` }
 }

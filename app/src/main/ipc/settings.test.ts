@@ -5,6 +5,7 @@ import { FakeDesktop } from '@tolvane/testkit/fake-desktop.ts'
 import { fakeOutside } from '@tolvane/testkit/fake-outside.ts'
 import { receive } from '@tolvane/testkit/mail/received-mail.ts'
 import { afterAll, beforeEach, expect, test, vi } from 'vitest'
+import { DEFAULT_PROFILE } from '#shared/default-profile.ts'
 import { DEFAULT_VIEW_PREFS } from '#shared/default-view-prefs.ts'
 import type { SidebarMutation } from '#shared/views/sidebar.ts'
 import { boot, type Services } from '../boot.ts'
@@ -69,7 +70,8 @@ test.each([null, 'reset', { kind: 'drop' }, { kind: 'toString' }, { kind: 'remov
   },
 )
 
-test('a window without the stored preferences works with the same ones as a new store', () => {
+test('the screens know what a new store answers', () => {
+  expect(services.settings.profile()).toEqual(DEFAULT_PROFILE)
   expect(viewPrefs()).toEqual(DEFAULT_VIEW_PREFS)
   expect(setViewPrefs({ triageTab: 'waiting', mailTab: 7 })).toEqual({ ...DEFAULT_VIEW_PREFS, triageTab: 'waiting' })
 })

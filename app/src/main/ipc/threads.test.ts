@@ -233,7 +233,7 @@ test('a judgement that is refused leaves the earlier one', async () => {
   const actionId = record(app, 'classify')
   await tolvane.recordFeedback(actionId, 'good')
   await expect(tolvane.recordFeedback('gone', 'good')).rejects.toThrow('No such action: gone')
-  await expect(tolvane.recordFeedback(actionId, 'maybe' as 'good')).rejects.toThrow()
+  await expect(tolvane.recordFeedback(actionId, 'maybe' as 'good')).rejects.toThrow('either good or wrong')
   expect(services.triage.feedbackFor(actionId)?.verdict).toBe('good')
 })
 

@@ -1,12 +1,12 @@
 import { localDay } from '@tolvane/core/days.ts'
 import type { TriageCategory } from '@tolvane/core/repos/agents/classification.ts'
-import { snoozeDay, type Verdict } from '@tolvane/core/repos/agents/triage.ts'
+import { snoozeDay } from '@tolvane/core/repos/agents/triage.ts'
 import { parseMailRoute } from '@tolvane/core/repos/mail/mail-route.ts'
 import type { ThreadCalls } from '#shared/bridge.ts'
 import { judgeAction } from '../actions/feedback.ts'
 import { completeThread, markThreadUnread, setThreadHidden, snoozeThread } from '../actions/thread-actions.ts'
 import type { Services } from '../boot.ts'
-import { asChoice, asId, asText } from './arguments.ts'
+import { asChoice, asId, asText, refuse } from './arguments.ts'
 import { clampBoardOffsets, clampLimit } from './bounds.ts'
 import type { Handlers } from './handlers.ts'
 import { parseMailListOptions } from './mail-list-options.ts'
@@ -41,8 +41,10 @@ export function threadHandlers(services: Services): Handlers<ThreadCalls> {
     },
     setThreadHidden: (threadId, hidden) => setThreadHidden(user, asId(threadId), hidden === true),
     markThreadUnread: (threadId, unread) => markThreadUnread(user, asId(threadId), unread === true),
-    recordFeedback: (actionId, verdict, note) =>
-      judgeAction(services, asId(actionId), asText(verdict) as Verdict, asText(note)), // the store knows the verdicts
+    recordFeedback: (actionId, verdict, note) => {
+      const judged = asChoice(verdict, ['good', 'wrong']) ?? refuse('What an agent did is either good or wrong.')
+      judgeAction(services, asId(actionId), judged, asText(note))
+    },
   }
 }
 

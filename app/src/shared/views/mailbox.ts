@@ -108,9 +108,12 @@ export interface MailMutationResultView {
 }
 
 export interface MailboxHydrationView {
+  /** Messages that the list didn't show before. */
   readonly added: number
-  /** The provider has no further page. */
+  /** All that the provider has for the list is here. */
   readonly complete: boolean
+  /** More mail may belong on the page that the query asks for, or right behind it. */
+  readonly isPartial?: boolean
   /** The provider could not be asked. */
   readonly localCacheOnly: boolean
 }

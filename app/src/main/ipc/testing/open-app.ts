@@ -7,6 +7,7 @@ import { onTestFinished } from 'vitest'
 import type { TolvaneBridge } from '#shared/bridge.ts'
 import { makeBridge } from '../../../preload/make-bridge.ts'
 import { boot, type Services } from '../../boot.ts'
+import type { Outside } from '../../outside.ts'
 import { MAIN_WINDOW } from '../../windows/window-kinds.ts'
 import { allHandlers } from '../all-handlers.ts'
 import { registerIpc } from '../register-ipc.ts'
@@ -20,15 +21,15 @@ export interface OpenApp {
   restart(): Promise<OpenApp>
 }
 
-/** The application on an empty store, with one window. It ends with the test. */
-export function openApp(): OpenApp {
+/** The application on an empty store, with one window. It ends with the test. `surroundings` take the place of fakes. */
+export function openApp(surroundings: Partial<Outside> = {}): OpenApp {
   const folder = mkdtempSync(path.join(tmpdir(), 'tolvane-'))
   onTestFinished(() => rmSync(folder, { recursive: true }))
-  return launch(folder, new FakeDesktop(folder))
+  return launch(folder, new FakeDesktop(folder), surroundings)
 }
 
-function launch(folder: string, desktop: FakeDesktop): OpenApp {
-  const services = boot(fakeOutside(desktop))
+function launch(folder: string, desktop: FakeDesktop, surroundings: Partial<Outside>): OpenApp {
+  const services = boot({ ...fakeOutside(desktop), ...surroundings })
   onTestFinished(() => desktop.lifecycle.quit())
   registerIpc(desktop.windows, allHandlers(services))
   const window = desktop.windows.open(MAIN_WINDOW, {})
@@ -42,7 +43,7 @@ function launch(folder: string, desktop: FakeDesktop): OpenApp {
     desktop,
     async restart() {
       await desktop.lifecycle.quit()
-      return launch(folder, Object.assign(new FakeDesktop(folder), { secrets: desktop.secrets }))
+      return launch(folder, Object.assign(new FakeDesktop(folder), { secrets: desktop.secrets }), surroundings)
     },
   }
 }

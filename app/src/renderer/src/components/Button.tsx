@@ -1,4 +1,4 @@
-import type { MouseEvent, ReactNode, Ref } from 'react'
+import type { KeyboardEvent, MouseEvent, ReactNode, Ref } from 'react'
 import './Button.css'
 
 export type ButtonTone = 'default' | 'primary' | 'danger'
@@ -37,8 +37,14 @@ export function Button({
       disabled={disabled && !isSoft}
       aria-disabled={isSoft || undefined}
       onClick={isSoft ? (event) => event.preventDefault() : onClick}
+      onKeyDown={pressOnce}
     >
       {children}
     </button>
   )
+}
+
+/** A held key repeats, and by then another button may have the focus. */
+function pressOnce(event: KeyboardEvent): void {
+  if (event.repeat && (event.key === 'Enter' || event.key === ' ')) event.preventDefault()
 }

@@ -7,10 +7,7 @@ export interface ExternalLinkProps {
   readonly children: ReactNode
 }
 
-/**
- * Opens in the system's browser: the window refuses the new window that this asks for, and passes the address on. A link
- * without a target would ask the application's own window to leave.
- */
+/** Opens in the system's browser: the window passes on the address of a link that the user clicks. */
 export function ExternalLink({ href, style, children }: ExternalLinkProps) {
   return (
     <a className="external-link" href={href} target="_blank" rel="noreferrer" style={style}>

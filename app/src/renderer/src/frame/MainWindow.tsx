@@ -53,6 +53,7 @@ export function MainWindow() {
         routes={system.routes}
         accountEmail={connection?.account?.email}
         provider={connection?.provider}
+        needsSignIn={connection?.sync.requiresReconnect}
         onOpenPalette={HAS_PALETTE ? palette.open : undefined}
         onCompose={HAS_COMPOSER ? newMessage.start : undefined}
         revision={layoutRevision}

@@ -1,9 +1,7 @@
-import { useState } from 'react'
-import { ipcErrorMessage } from '../ipc-error-message.ts'
+import { useAction } from '../hooks/use-action.ts'
 import { HAS_COMPOSER } from '../window/to-come.ts'
-import { singleFlight } from './commands/single-flight.ts'
 
-const NEW_MESSAGE_COOLDOWN_MS = 500
+const NEW_MESSAGE_COOLDOWN_MS = 500 // a held Ctrl+N asks again and again
 
 export interface NewMessage {
   /** Why the last one could not be started, or ''. */
@@ -13,17 +11,13 @@ export interface NewMessage {
 }
 
 export function useNewMessage(): NewMessage {
-  const [failure, setFailure] = useState('')
-  const [runOnce] = useState(() => singleFlight(NEW_MESSAGE_COOLDOWN_MS))
-
+  const { failure, run } = useAction<'open'>(NEW_MESSAGE_COOLDOWN_MS)
   const open = async () => {
-    setFailure('')
-    try {
-      const { id } = await window.tolvane.createComposeDraft({ mode: 'new' })
-      await window.tolvane.popOutCompose(id)
-    } catch (error) {
-      setFailure(`Could not start a new message: ${ipcErrorMessage(error)}`)
-    }
+    const { id } = await window.tolvane.createComposeDraft({ mode: 'new' })
+    await window.tolvane.popOutCompose(id)
   }
-  return { failure, start: () => void (HAS_COMPOSER && runOnce(open)) }
+  return {
+    failure: failure && `Could not start a new message: ${failure}`,
+    start: () => void (HAS_COMPOSER && run('open', open)),
+  }
 }

@@ -1,5 +1,6 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import { ipcErrorMessage } from '../ipc-error-message.ts'
+import { singleFlight } from './single-flight.ts'
 
 export interface Action<Name extends string> {
   /** What is running, for the button that says so. */
@@ -15,14 +16,14 @@ export interface Action<Name extends string> {
  *
  *     const { running, failure, run } = useAction<'close' | 'snooze'>()
  *     <Button disabled={running !== null} onClick={() => run('close', () => window.tolvane.completeThread(id))}>
+ *
+ * After each it rests for `cooldownMs`.
  */
-export function useAction<Name extends string>(): Action<Name> {
+export function useAction<Name extends string>(cooldownMs = 0): Action<Name> {
   const [running, setRunning] = useState<Name | null>(null)
   const [failure, setFailure] = useState('')
-  const isBusy = useRef(false) // known at once, not only when the screen is drawn again
-  const run = async (name: Name, work: () => Promise<unknown>) => {
-    if (isBusy.current) return
-    isBusy.current = true
+  const [runOnce] = useState(() => singleFlight(cooldownMs))
+  const carryOut = async (name: Name, work: () => Promise<unknown>) => {
     setRunning(name)
     setFailure('')
     try {
@@ -30,9 +31,16 @@ export function useAction<Name extends string>(): Action<Name> {
     } catch (error) {
       setFailure(ipcErrorMessage(error))
     } finally {
-      isBusy.current = false
       setRunning(null)
     }
+  }
+  const run = async (name: Name, work: () => Promise<unknown>) => {
+    let end: Promise<void> | undefined
+    runOnce(() => {
+      end = carryOut(name, work)
+      return end
+    })
+    await end
   }
   return { running, failure, run }
 }

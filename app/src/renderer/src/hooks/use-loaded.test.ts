@@ -34,8 +34,9 @@ function setUp(initialProps: Props) {
 test('another subject begins with nothing, and the late answer for the one before is dropped', async () => {
   const { rerender, shown, settle } = setUp({ subject: 'first' })
   rerender({ subject: 'second' })
-  await settle(1, 'the second thread')
   await settle(0, 'the first thread')
+  expect(shown()).toMatchObject({ state: 'loading', isReading: true })
+  await settle(1, 'the second thread')
   expect(shown()).toMatchObject({ state: 'loaded', value: 'the second thread', isReading: false })
   rerender({ subject: 'third' })
   expect(shown()).toMatchObject({ state: 'loading', isReading: true })
@@ -57,7 +58,7 @@ test('what is there stays while the same subject is read again, and when that fa
   expect(shown()).toMatchObject({ message: '', isReading: true })
 })
 
-test('reads of one subject that come together are joined: one runs, one waits', async () => {
+test('reads that come together are joined, and whoever asks after a change never gets what was so before it', async () => {
   const { rerender, shown, reads, settle } = setUp({ subject: 'inbox', again: 1 })
   for (const again of [2, 3, 4]) rerender({ subject: 'inbox', again })
   expect(reads).toHaveLength(1)
@@ -65,7 +66,19 @@ test('reads of one subject that come together are joined: one runs, one waits', 
   expect(shown().state).toBe('loading')
   await settle(1, 'new')
   expect(reads.map(({ asked }) => asked)).toEqual(['inbox 1', 'inbox 4'])
-  expect(shown()).toMatchObject({ value: 'new' })
+  expect(shown()).toMatchObject({ value: 'new', isReading: false })
+})
+
+test('the answer of a change outranks a read that began before it, on its own subject only', async () => {
+  const { rerender, shown, settle } = setUp({ subject: 'routes' })
+  const { take } = shown()
+  act(() => take('signed in'))
+  await settle(0, 'signed out')
+  expect(shown()).toMatchObject({ value: 'signed in', isReading: false })
+  rerender({ subject: 'agents' })
+  act(() => take('signed in again')) // by the button of the subject before
+  await settle(1, 'six agents')
+  expect(shown()).toMatchObject({ value: 'six agents' })
 })
 
 test('nothing is read before there is a subject, and a first failure can be tried again', async () => {

@@ -1,24 +1,28 @@
-import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react'
-import { ipcErrorMessage } from '../ipc-error-message.ts'
+import { useCallback, useState } from 'react'
+import { useLatest } from './use-latest.ts'
+import { useReading } from './use-reading.ts'
 
-export type Loaded<Value> = Reading &
+export type Loaded<Value> = Access<Value> &
   (
-    | { readonly state: 'loading' }
-    | { readonly state: 'failed'; readonly message: string }
-    /** `message` says why it could not be read again. As a rule it is empty. */
-    | { readonly state: 'loaded'; readonly value: Value; readonly message: string }
+    | { readonly state: 'loading'; readonly value?: undefined }
+    | { readonly state: 'failed'; readonly value?: undefined }
+    | { readonly state: 'loaded'; readonly value: Value }
   )
 
-interface Reading {
+interface Access<Value> {
+  /** Why the last read failed, or ''. What was read before it stays. */
+  readonly message: string
   readonly isReading: boolean
   /** Reads again. What is there stays meanwhile. */
   readonly reload: () => void
+  /** For the answer of a change that gives the whole anew. It outranks every read that began before. */
+  take(value: Value): void
 }
 
 /**
  * What the background process says of `subject`, such as a thread's id or a tab. Another subject begins with nothing, and
  * null is not read at all. `again` is what the same subject is read again for, such as the page's limit or a count that
- * changed. An answer that a newer read has overtaken is dropped, and of one subject only one read runs at a time.
+ * changed. `useReading` says how questions that come together are answered.
  */
 export function useLoaded<Value>(
   subject: string | null,
@@ -26,56 +30,39 @@ export function useLoaded<Value>(
   again: string | number = '',
 ): Loaded<Value> {
   const [turn, setTurn] = useState(0)
-  const reload = useCallback(() => setTurn((last) => last + 1), [])
-  const request = `${turn} ${again}`
   const [answer, setAnswer] = useState<Answer<Value> | null>(null)
-  const running = useRef<{ readonly subject: string; readonly outcome: Promise<unknown> } | null>(null)
-  const ask = useEffectEvent(read)
-
-  useEffect(() => {
-    if (subject === null) return
-    let isWanted = true
-    const load = async () => {
-      if (running.current?.subject === subject) await running.current.outcome
-      if (!isWanted) return
-      const outcome = outcomeOf(ask)
-      running.current = { subject, outcome }
-      const { held, message } = await outcome
-      if (running.current?.outcome === outcome) running.current = null
-      if (isWanted) setAnswer((last) => ({ subject, request, held: held ?? heldOf(last, subject), message }))
-    }
-    load()
-    return () => {
-      isWanted = false
-    }
-  }, [subject, request])
+  const request = `${turn} ${again}`
+  const { forget } = useReading({
+    subject,
+    again: request,
+    read,
+    onRead: (value) => setAnswer({ subject, request, held: { value }, message: '' }),
+    onFailure: (message) => setAnswer((last) => ({ subject, request, held: heldOf(last, subject), message })),
+  })
+  const reload = useCallback(() => setTurn((last) => last + 1), [])
+  const latest = useLatest({ subject, request })
+  const take = (value: Value) => {
+    if (latest.current?.subject !== subject) return // the user has gone on to another
+    forget()
+    setAnswer({ ...latest.current, held: { value }, message: '' })
+  }
 
   const isAnswered = answer?.subject === subject && answer.request === request
-  const reading: Reading = { isReading: subject !== null && !isAnswered, reload }
   const message = isAnswered ? answer.message : ''
+  const access = { message, isReading: subject !== null && !isAnswered, reload, take }
   const held = heldOf(answer, subject)
-  if (held) return { ...reading, state: 'loaded', value: held.value, message }
-  return message ? { ...reading, state: 'failed', message } : { ...reading, state: 'loading' }
+  if (held) return { ...access, state: 'loaded', value: held.value }
+  return { ...access, state: message ? 'failed' : 'loading' }
 }
 
-interface Outcome<Value> {
+interface Answer<Value> {
+  readonly subject: string | null
+  /** Why it was read. */
+  readonly request: string
   readonly held: { readonly value: Value } | null
   readonly message: string
 }
 
-interface Answer<Value> extends Outcome<Value> {
-  readonly subject: string
-  readonly request: string
-}
-
-async function outcomeOf<Value>(read: () => Promise<Value>): Promise<Outcome<Value>> {
-  try {
-    return { held: { value: await read() }, message: '' }
-  } catch (error) {
-    return { held: null, message: ipcErrorMessage(error) }
-  }
-}
-
-function heldOf<Value>(answer: Answer<Value> | null, subject: string | null): Outcome<Value>['held'] {
+function heldOf<Value>(answer: Answer<Value> | null, subject: string | null): Answer<Value>['held'] {
   return answer?.subject === subject ? answer.held : null
 }

@@ -6,14 +6,7 @@ import { type RowSurroundings, SectionRows } from './SectionRows.tsx'
 import type { SectionCommands } from './section-commands.ts'
 import './Section.css'
 
-/** What all sections share. */
-export interface Surroundings extends RowSurroundings {
-  /** The section whose options are open. */
-  readonly openMenu: string | null
-  readonly onSectionMenu: (sectionId: string, request: 'open' | 'close') => void
-}
-
-export interface SectionProps extends Surroundings {
+export interface SectionProps extends RowSurroundings {
   readonly section: SidebarSection
   readonly commands: SectionCommands
   /** Beside the title. */
@@ -24,7 +17,7 @@ export interface SectionProps extends Surroundings {
   readonly query?: string
 }
 
-export function Section({ count, tools, query = '', openMenu, onSectionMenu, ...rows }: SectionProps) {
+export function Section({ count, tools, query = '', ...rows }: SectionProps) {
   const { section, commands, dropTarget } = rows
   const { id, title, collapsed } = section
   const [edited, setEdited] = useState<readonly string[]>([]) // the two lists of routes take turns in one section
@@ -38,8 +31,6 @@ export function Section({ count, tools, query = '', openMenu, onSectionMenu, ...
         count={count}
         isEditing={isEditing}
         onEdit={setEditing}
-        isMenuOpen={openMenu === id}
-        onMenu={(request) => onSectionMenu(id, request)}
         isDropTarget={isSame(dropTarget, { kind: 'section', id })}
       />
       <div id={`sidebar-section-${id}-items`} hidden={collapsed === 1}>

@@ -1,6 +1,6 @@
-import { useRef } from 'react'
 import type { SidebarSection } from '#shared/views/sidebar.ts'
 import { SidebarIcon } from '../components/icons/SidebarIcon.tsx'
+import { useMenuButton } from '../components/menu/use-menu-button.ts'
 import { SectionMenu } from './menu/SectionMenu.tsx'
 import { NameField } from './NameField.tsx'
 import type { SectionCommands } from './section-commands.ts'
@@ -13,23 +13,20 @@ export interface SectionHeaderProps {
   readonly count?: number
   readonly isEditing: boolean
   readonly onEdit: (isOn: boolean) => void
-  readonly isMenuOpen: boolean
-  readonly onMenu: (request: 'open' | 'close') => void
   readonly isDropTarget: boolean
 }
 
 export function SectionHeader(props: SectionHeaderProps) {
-  const { section, commands, isEditing, onEdit, isMenuOpen, onMenu } = props
+  const { section, commands, isEditing, onEdit } = props
   const { id, title } = section
   const { edit } = commands
-  const options = useRef<HTMLButtonElement>(null)
-  const menuId = `sidebar-section-${id}-menu`
+  const { isOpen, button, menu } = useMenuButton()
   return (
     <>
       <div
         className="app-sidebar__section-header"
         data-section={id}
-        data-active={isMenuOpen || isEditing}
+        data-active={isOpen || isEditing}
         data-editing={isEditing && edit !== null}
         data-drop-target={props.isDropTarget}
         draggable={edit !== null}
@@ -40,24 +37,18 @@ export function SectionHeader(props: SectionHeaderProps) {
             label="Section name"
             name={title}
             onRename={edit.rename}
-            onEnter={() => options.current?.focus()}
+            onEnter={() => button.ref.current?.focus()}
           />
         ) : (
           <FoldButton section={section} count={props.count} canMove={edit !== null} onClick={commands.fold} />
         )}
         <div className="app-sidebar__section-controls">
           <button
-            ref={options}
             type="button"
+            {...button}
             className="app-sidebar__icon-button"
             aria-label={`${title} options`}
             title={`${title} options`}
-            aria-haspopup="menu"
-            aria-expanded={isMenuOpen}
-            aria-controls={isMenuOpen ? menuId : undefined}
-            // A press elsewhere closes the menu. This one would, too, and the click would open it again.
-            onMouseDown={(event) => isMenuOpen && event.stopPropagation()}
-            onClick={() => onMenu(isMenuOpen ? 'close' : 'open')}
           >
             <SidebarIcon name="dots" size={15} />
           </button>
@@ -77,15 +68,13 @@ export function SectionHeader(props: SectionHeaderProps) {
           )}
         </div>
       </div>
-      {isMenuOpen && (
+      {isOpen && (
         <SectionMenu
-          id={menuId}
+          menu={menu}
           section={section}
           commands={commands}
           isEditing={isEditing}
           onToggleEditing={() => onEdit(!isEditing)}
-          opener={options}
-          onClose={() => onMenu('close')}
         />
       )}
     </>

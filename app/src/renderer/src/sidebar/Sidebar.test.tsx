@@ -217,6 +217,39 @@ test('the options of a section are walked through by keys', async () => {
   expect(menu.isConnected).toBe(false)
 })
 
+test('whatever is removed by keys, the focus stays in its place', async () => {
+  const left = structuredClone(LAYOUT) as (SidebarSection & { items: SidebarItem[] })[]
+  bridge.answers.sidebarMutate = (mutation) => {
+    if (mutation.kind === 'removeItem') for (const { items } of left) removeById(items, mutation.itemId)
+    if (mutation.kind === 'removeSection') removeById(left, mutation.id)
+    return left
+  }
+  await show()
+  const remove = async (label: string) => {
+    itemNamed(label).focus()
+    await chooseFromMenu(label, 'Remove this row')
+    return document.activeElement?.textContent
+  }
+  expect(await remove('Mail mirror')).toBe('Triage queue')
+  expect(await remove('Triage queue')).toBe('Triage queues') // the next heading: what is left of the section leads nowhere
+  expect(await remove('Needs decision')).toBe('Needs reply3')
+  fireEvent.click(screen.getByRole('button', { name: 'Views options' }))
+  await act(async () => fireEvent.click(screen.getByText('Remove section')))
+  expect(document.activeElement?.textContent).toBe('Triage queues')
+})
+
+function removeById(list: { readonly id: string }[], id: string): void {
+  const place = list.findIndex((each) => each.id === id)
+  if (place >= 0) list.splice(place, 1)
+}
+
+test('a mailbox that was disconnected doesn’t look connected', async () => {
+  const { update } = await show()
+  expect(screen.getByTitle('Gmail connected').textContent).toBe('Gmail connected')
+  await update({ needsSignIn: true })
+  expect(screen.getByTitle('Gmail needs a new sign-in').textContent).toBe('Not connected')
+})
+
 test('one options menu is open at a time, and a press elsewhere closes it', async () => {
   await show()
   const press = (element: Element) => {
@@ -226,7 +259,7 @@ test('one options menu is open at a time, and a press elsewhere closes it', asyn
   const [views, queues] = screen.getAllByRole('button', { name: / options$/ }) as [HTMLElement, HTMLElement]
   press(views)
   press(queues)
-  expect(screen.getByRole('menu').getAttribute('aria-label')).toBe('Triage queues options')
+  expect(screen.getByRole('menu', { name: 'Triage queues options' })).toBeTruthy()
   press(queues)
   expect(screen.queryByRole('menu')).toBeNull()
   press(queues)

@@ -1,12 +1,12 @@
-import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react'
 import type { MailProvider } from '#shared/views/connection.ts'
 import type { SidebarSection } from '#shared/views/sidebar.ts'
 import type { RouteCountsView } from '#shared/views/triage.ts'
 import { Button } from '../components/Button.tsx'
 import { SidebarIcon } from '../components/icons/SidebarIcon.tsx'
+import { useKeptFocus } from '../hooks/use-kept-focus.ts'
 import { useRowMenu } from '../rows/row-menu/use-row-menu.tsx'
 import type { Navigate, ViewId } from '../window/view-ids.ts'
-import { sectionMenuState } from './menu/section-menu-state.ts'
 import { DragHint, MoveUndo } from './order/MoveFeedback.tsx'
 import { focusStopOf, stepOf } from './order/movable-elements.ts'
 import { reorderByDrop, reorderByStep } from './order/reorder.ts'
@@ -16,7 +16,8 @@ import { useReordering } from './order/use-reordering.ts'
 import { RoutesSection } from './routes/RoutesSection.tsx'
 import { isRouteSection, ROUTE_GROUP_ID } from './routes/route-queues.ts'
 import { useRoutes } from './routes/use-routes.ts'
-import { Section, type Surroundings } from './Section.tsx'
+import { Section } from './Section.tsx'
+import type { RowSurroundings } from './SectionRows.tsx'
 import { SidebarFooter } from './SidebarFooter.tsx'
 import { SidebarHeader } from './SidebarHeader.tsx'
 import { routeCommands, storedCommands } from './section-commands.ts'
@@ -33,6 +34,8 @@ export interface SidebarProps {
   readonly counts: SidebarCounts
   readonly accountEmail: string | undefined
   readonly provider: MailProvider | undefined
+  /** The mailbox is there, but what it allowed is over. */
+  readonly needsSignIn?: boolean
   /** Absent while there is no palette: then its button isn't drawn. */
   readonly onOpenPalette?: () => void
   /** Absent while there is no composer: then its button isn't drawn. */
@@ -47,6 +50,7 @@ export interface SidebarProps {
 export function Sidebar(props: SidebarProps) {
   const { view, focus, counts, onNavigate, accountEmail } = props
   const list = useRef<HTMLElement>(null)
+  useKeptFocus(list, '.app-sidebar__rows')
   const stored = useStoredLayout(props.revision)
   const routes = useRoutes(view, focus)
   const { layout: sections, sizes } = shownSections(stored.layout, props.routes, routes.prefs, routes.list)
@@ -54,7 +58,6 @@ export function Sidebar(props: SidebarProps) {
   const { change, reorder, offer, isUndoing, undo, announcement } = useReordering(stored, routes, hint.dismiss)
   const dragging = useDragging(hint.dismiss, (held, target) => reorder(reorderByDrop(sections, held, target)))
   const rowMenu = useRowMenu({ onChanged() {} }) // it is told of no change: these have no journal
-  const [openMenu, setOpenMenu] = useState<string | null>(null)
 
   const step = (event: KeyboardEvent) => {
     const asked = stepOf(event)
@@ -69,15 +72,13 @@ export function Sidebar(props: SidebarProps) {
     if (moved) focusStopOf(moved, list.current)?.scrollIntoView({ block: 'nearest' })
   }, [moved])
 
-  const surroundings: Surroundings = {
+  const surroundings: RowSurroundings = {
     view,
     focus,
     counts,
     onNavigate,
     onRowMenu: rowMenu.open,
     dropTarget: dragging.target,
-    openMenu,
-    onSectionMenu: (sectionId, request) => setOpenMenu((current) => sectionMenuState(current, sectionId, request)),
   }
   const drawSection = (section: SidebarSection) =>
     isRouteSection(section.id) ? (
@@ -127,7 +128,12 @@ export function Sidebar(props: SidebarProps) {
         <span key={announcement.turn}>{announcement.text}</span>
       </p>
       {props.updateNotice}
-      <SidebarFooter view={view} accountEmail={accountEmail} provider={props.provider} onNavigate={onNavigate} />
+      <SidebarFooter
+        view={view}
+        provider={props.provider}
+        isConnected={accountEmail !== undefined && !props.needsSignIn}
+        onNavigate={onNavigate}
+      />
       {rowMenu.overlays}
     </aside>
   )

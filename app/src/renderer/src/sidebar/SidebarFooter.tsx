@@ -7,8 +7,9 @@ import './SidebarFooter.css'
 
 export interface SidebarFooterProps {
   readonly view: ViewId
-  readonly accountEmail: string | undefined
+  /** The one that was connected last, too. */
   readonly provider: MailProvider | undefined
+  readonly isConnected: boolean
   readonly onNavigate: Navigate
 }
 
@@ -20,10 +21,10 @@ const SYSTEM_LINKS = [
   { view: 'settings', label: 'Connections' },
 ] as const
 
-export function SidebarFooter({ view, accountEmail, provider, onNavigate }: SidebarFooterProps) {
+export function SidebarFooter({ view, provider, isConnected, onNavigate }: SidebarFooterProps) {
   return (
     <footer className="app-sidebar__footer">
-      <MailboxStatus provider={provider} isConnected={accountEmail !== undefined} />
+      <MailboxStatus provider={provider} isConnected={isConnected} />
       <nav className="app-sidebar__system" aria-label="System">
         {SYSTEM_LINKS.map((link) => (
           <button
@@ -44,15 +45,11 @@ export function SidebarFooter({ view, accountEmail, provider, onNavigate }: Side
   )
 }
 
-interface MailboxStatusProps {
-  readonly provider: MailProvider | undefined
-  readonly isConnected: boolean
-}
-
-function MailboxStatus({ provider, isConnected }: MailboxStatusProps) {
+function MailboxStatus({ provider, isConnected }: Pick<SidebarFooterProps, 'provider' | 'isConnected'>) {
   const service = provider === 'google' ? 'Gmail' : 'Outlook'
+  const lack = provider ? `${service} needs a new sign-in` : 'No mailbox connected'
   return (
-    <div className="app-sidebar__mailbox" title={isConnected ? `${service} connected` : 'No mailbox connected'}>
+    <div className="app-sidebar__mailbox" title={isConnected ? `${service} connected` : lack}>
       <Dot color={isConnected ? color.ok : color.waiting} />
       {isConnected ? (
         <span className="app-sidebar__mailbox-name">

@@ -75,8 +75,21 @@ test('a row is renamed and hidden by keys alone', async () => {
   await expect.poll(focused).toBe('Due dates')
   await press('Shift+F10', 'ArrowDown', 'ArrowDown', 'Enter')
   await expect.poll(rows).not.toContain('Due dates')
-  await press('Tab')
-  expect(await focused()).toBe('Add sidebar section') // what came after it
+  await expect.poll(focused).toBe('Tasks') // the row that is now the last
+})
+
+test('a press on a heading leaves the menu open, and one beside it closes it', async () => {
+  const options = page.getByRole('button', { name: 'Views options' })
+  await options.click()
+  await page.getByText('Section options').click()
+  expect(await page.getByRole('menu').count()).toBe(1)
+  await press('ArrowDown')
+  expect(await focused()).toContain('Manual order')
+  await options.click()
+  expect(await page.getByRole('menu').count()).toBe(0)
+  await options.click()
+  await page.getByRole('heading').first().click()
+  expect(await page.getByRole('menu').count()).toBe(0)
 })
 
 test('text in a name field is selected with the mouse, which does not drag the row', async () => {

@@ -1,10 +1,11 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { SidebarMutation, SidebarSection } from '#shared/views/sidebar.ts'
+import { useLoaded } from '../hooks/use-loaded.ts'
 
 export interface StoredLayout {
   /** As the store last answered, or null before it has. Nothing is shown ahead of it. */
   readonly layout: readonly SidebarSection[] | null
-  /** A read or a change has failed, and no read has succeeded since. */
+  /** A read or a change has failed, and none has succeeded since. */
   readonly hasFailed: boolean
   readonly retry: () => void
   /** Resolves to whether the store has taken it. */
@@ -15,34 +16,31 @@ export interface StoredLayout {
 
 /** The sections and rows as the user has arranged them. Another `revision` reads them again. */
 export function useStoredLayout(revision: number): StoredLayout {
-  const [layout, setLayout] = useState<StoredLayout['layout']>(null)
-  const [hasFailed, setHasFailed] = useState(false)
-  const [turn, setTurn] = useState(0)
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another revision or turn is what to read again for
-  useEffect(() => {
-    window.tolvane.sidebarLayout().then(
-      (stored) => {
-        setLayout(stored)
-        setHasFailed(false)
-      },
-      () => setHasFailed(true),
-    )
-  }, [revision, turn])
+  const stored = useLoaded('layout', () => window.tolvane.sidebarLayout(), revision)
+  const [isRefused, setIsRefused] = useState(false)
 
   const changeAll = async (mutations: readonly SidebarMutation[]) => {
-    let answer: StoredLayout['layout'] = null
+    let answer: readonly SidebarSection[] | undefined
     for (const mutation of mutations) answer = await window.tolvane.sidebarMutate(mutation)
-    if (answer) setLayout(answer)
+    if (answer) stored.take(answer)
   }
   const change = async (mutation: SidebarMutation) => {
-    try {
-      await changeAll([mutation])
-      return true
-    } catch {
-      setHasFailed(true)
-      return false
-    }
+    const isTaken = await changeAll([mutation]).then(
+      () => true,
+      () => false,
+    )
+    setIsRefused(!isTaken)
+    return isTaken
   }
-  return { layout, hasFailed, retry: () => setTurn((last) => last + 1), change, changeAll }
+  const retry = () => {
+    setIsRefused(false)
+    stored.reload()
+  }
+  return {
+    layout: stored.value ?? null,
+    hasFailed: isRefused || stored.message !== '',
+    retry,
+    change,
+    changeAll,
+  }
 }

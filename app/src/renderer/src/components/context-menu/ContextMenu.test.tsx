@@ -7,16 +7,15 @@ import { type MenuAnchor, menuable } from './menu-anchor.ts'
 
 const happened: string[] = []
 
-/** Three stops for Tab; the row around the second opens the menu. */
+/** The row opens the menu. */
 function List({ items }: { items: MenuItem[] }) {
   const [at, setAt] = useState<MenuAnchor | null>(null)
   const close = () => {
-    happened.push(`closed, ${document.activeElement?.textContent} has the focus`)
+    happened.push(`closed, ${focused()} has the focus`)
     setAt(null)
   }
   return (
     <>
-      <button type="button">Before</button>
       <div {...menuable(setAt)}>
         <button type="button" onFocus={() => happened.push('focus back')}>
           Row
@@ -43,45 +42,45 @@ function openMenu(): HTMLElement {
   return screen.getByRole('menu')
 }
 
-const current = (menu: HTMLElement) => document.getElementById(menu.getAttribute('aria-activedescendant') ?? '')
+const focused = () => document.activeElement?.textContent
+const press = (key: string, more: object = {}) => fireEvent.keyDown(document.activeElement as Element, { key, ...more })
 
-test('the focus goes back, the menu closes, and only then the item runs', () => {
-  const menu = openMenu()
-  expect(current(menu)?.textContent).toBe('Reply')
-  fireEvent.keyDown(menu, { key: 'ArrowUp' })
-  expect(current(menu)?.textContent).toBe('Hide')
-  fireEvent.keyDown(menu, { key: 'Enter' })
+test('the focus goes back, the menu closes, and only then the item runs, once', () => {
+  openMenu()
+  expect(focused()).toBe('Reply')
+  press('ArrowUp')
+  expect(focused()).toBe('Hide')
+  press('Enter', { repeat: true }) // the key that opened the menu is still held
+  expect(happened).toEqual([])
+  press('Enter')
   expect(happened).toEqual(['focus back', 'closed, Row has the focus', 'ran Hide'])
   expect(screen.queryByRole('menu')).toBeNull()
 })
 
 test('a disabled item can be pointed at, not run', () => {
-  const menu = openMenu()
-  const disabled = screen.getByRole('menuitem', { name: 'Read' })
-  fireEvent.pointerEnter(disabled)
-  fireEvent.click(disabled)
-  fireEvent.keyDown(menu, { key: ' ' })
-  expect(happened).toEqual([])
-  fireEvent.keyDown(menu, { key: 'ArrowDown' })
-  expect(current(menu)?.textContent).toBe('Reply')
-})
-
-test('Enter on a row that a press has focused runs its item once', () => {
   openMenu()
-  const row = screen.getByRole('menuitemradio', { checked: true })
-  fireEvent.pointerEnter(row)
-  fireEvent.keyDown(row, { key: 'Enter' })
-  expect(happened.filter((line) => line.startsWith('ran'))).toEqual(['ran Right'])
+  const disabled = screen.getByRole('menuitem', { name: 'Read' })
+  fireEvent.pointerMove(disabled)
+  fireEvent.click(disabled)
+  press(' ')
+  expect(happened).toEqual([])
+  press('ArrowDown')
+  expect(focused()).toBe('Reply')
 })
 
-test.each([
-  ['Tab', false, 'After'],
-  ['Tab', true, 'Before'],
-  ['Escape', false, 'Row'],
-])('%s, with Shift: %s, leads to %s', (key, shiftKey, name) => {
-  fireEvent.keyDown(openMenu(), { key, shiftKey })
-  expect(document.activeElement?.textContent).toBe(name)
+test('no key gets out but Tab, which goes on from the row', () => {
+  const behind = vi.fn()
+  window.addEventListener('keydown', behind)
+  openMenu()
+  press('j')
+  press('Escape')
+  expect(behind).not.toHaveBeenCalled()
+  expect(focused()).toBe('Row')
+  fireEvent.contextMenu(screen.getByRole('button', { name: 'Row' }))
+  expect(press('Tab')).toBe(true) // the browser's own step follows
+  expect(focused()).toBe('Row')
   expect(screen.queryByRole('menu')).toBeNull()
+  window.removeEventListener('keydown', behind)
 })
 
 test('whatever happens outside closes it, what happens inside does not', () => {
@@ -90,9 +89,8 @@ test('whatever happens outside closes it, what happens inside does not', () => {
   fireEvent.mouseDown(screen.getByRole('menuitem', { name: 'Hide' }))
   expect(happened).toEqual([])
   const outside = screen.getByRole('button', { name: 'After' })
-  const keepToItself = vi.fn((event: Event) => event.stopPropagation())
-  outside.addEventListener('mousedown', keepToItself)
+  outside.addEventListener('mousedown', (event) => event.stopPropagation())
   fireEvent.mouseDown(outside)
   expect(screen.queryByRole('menu')).toBeNull()
-  expect(document.activeElement?.textContent).toBe('Row')
+  expect(focused()).toBe('Row')
 })

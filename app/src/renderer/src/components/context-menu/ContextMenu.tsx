@@ -1,17 +1,13 @@
-import { type KeyboardEvent, type MouseEvent, useEffect, useId, useRef } from 'react'
+import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { Menu } from '../menu/Menu.tsx'
 import { MenuLabel } from '../menu/MenuLabel.tsx'
 import { MenuRow } from '../menu/MenuRow.tsx'
 import { MenuSeparator } from '../menu/MenuSeparator.tsx'
-import { MenuSurface } from '../menu/MenuSurface.tsx'
 import type { MenuItem } from '../menu/menu-items.ts'
-import { dismissMenu } from './dismiss-menu.ts'
-import { tabAwayFromMenu } from './focus-destinations.ts'
 import type { MenuAnchor } from './menu-anchor.ts'
-import { cursorAfter, useCursor } from './use-cursor.ts'
+import { placeMenu } from './menu-placement.ts'
 import { useMenuOpener } from './use-menu-opener.ts'
-import { useMenuPlacement } from './use-menu-placement.ts'
-import { useOutsideDismissal } from './use-outside-dismissal.ts'
 import './ContextMenu.css'
 
 export interface ContextMenuProps {
@@ -21,95 +17,43 @@ export interface ContextMenuProps {
   readonly onClose: () => void
 }
 
-/** The menu of a row, drawn over the view at the point where it was asked for. No key pressed in it gets out. */
+/** The menu of a row, drawn over the view at the point where it was asked for. */
 export function ContextMenu({ at, items, onClose }: ContextMenuProps) {
-  const panel = useRef<HTMLDivElement>(null)
-  const id = useId()
+  const { x, y } = at
+  const place = useRef<HTMLDivElement>(null)
   const opener = useMenuOpener(at)
-  const placed = useMenuPlacement(panel, at)
-  const [cursor, setCursor] = useCursor(items)
-  const rowId = (index: number) => `${id}-item-${index}`
-  const currentRow = cursor === null ? undefined : rowId(cursor)
-  const dismiss = () => dismissMenu(opener, onClose)
-  useOutsideDismissal(panel, dismiss)
-  useEffect(() => {
-    if (placed) panel.current?.focus({ preventScroll: true }) // nothing hidden takes the focus
-  }, [placed])
-  useEffect(() => {
-    if (currentRow) document.getElementById(currentRow)?.scrollIntoView({ block: 'nearest' })
-  }, [currentRow])
-
-  const choose = (item: MenuItem | undefined) => {
-    if (item?.kind !== 'item' || item.disabled) return
-    dismiss()
-    item.run()
-  }
-  const press = (event: KeyboardEvent) => {
-    event.stopPropagation()
-    const next = cursorAfter(event.key, items, cursor)
-    if (next !== undefined) setCursor(next)
-    else if (event.key === 'Enter' || event.key === ' ') choose(items[cursor ?? -1])
-    else if (event.key === 'Escape') dismiss()
-    else if (event.key === 'Tab') {
-      onClose()
-      tabAwayFromMenu(opener, event.shiftKey)
-    } else return
-    event.preventDefault()
-  }
-
+  const [placed, setPlaced] = useState({ left: x, top: y })
+  useLayoutEffect(() => {
+    if (!place.current) return
+    const { offsetWidth: width, offsetHeight: height } = place.current // not its box, which the entrance shrinks
+    setPlaced(placeMenu({ x, y }, { width, height }, { width: innerWidth, height: innerHeight }))
+  }, [x, y])
   return createPortal(
-    <MenuSurface
-      ref={panel}
-      className="context-menu"
-      style={placed ?? { left: at.x, top: at.y, visibility: 'hidden' }}
-      role="menu"
-      aria-label="Actions on this thread"
-      aria-activedescendant={currentRow}
-      tabIndex={-1}
-      onKeyDown={press}
-      onClick={keepInside}
-      onContextMenu={keepInside}
-    >
-      {items.map((item, index) => (
-        <Entry
-          key={item.id}
-          id={rowId(index)}
-          item={item}
-          isCurrent={index === cursor}
-          onPoint={() => setCursor(index)}
-          onChoose={() => choose(item)}
-        />
-      ))}
-    </MenuSurface>,
+    <div ref={place} className="context-menu" style={placed}>
+      <Menu
+        key={`${x} ${y}`}
+        opener={opener}
+        isAtPoint
+        aria-label="Actions on this thread"
+        onClose={onClose}
+        onClick={keepInside}
+        onContextMenu={keepInside}
+      >
+        {items.map((item) => (
+          <Entry key={item.id} item={item} />
+        ))}
+      </Menu>
+    </div>,
     document.body,
   )
 }
 
-interface EntryProps {
-  readonly id: string
-  readonly item: MenuItem
-  readonly isCurrent: boolean
-  readonly onPoint: () => void
-  readonly onChoose: () => void
-}
-
-function Entry({ id, item, isCurrent, onPoint, onChoose }: EntryProps) {
+function Entry({ item }: { readonly item: MenuItem }) {
   if (item.kind === 'separator') return <MenuSeparator />
   if (item.kind === 'label') return <MenuLabel>{item.text}</MenuLabel>
-  const { label, check, danger, disabled, hint, note } = item
+  const { label, check, danger, disabled, hint, note, run } = item
   return (
-    <MenuRow
-      id={id}
-      role={check === undefined ? 'menuitem' : 'menuitemradio'}
-      aria-checked={check}
-      tabIndex={-1}
-      title={note}
-      active={isCurrent}
-      {...{ check, danger, disabled, hint }}
-      onPointerEnter={onPoint}
-      onKeyDown={undefined} // the menu answers all keys; a row with one of its own would run the item twice
-      onClick={onChoose}
-    >
+    <MenuRow {...{ check, danger, disabled, hint }} title={note} onClick={run}>
       {label}
     </MenuRow>
   )

@@ -1,5 +1,5 @@
 import type { KeyboardEvent, MouseEvent } from 'react'
-import { canTakeFocus, FOCUS_DESTINATION } from './focus-destinations.ts'
+import { CAN_TAKE_FOCUS } from '../dialog/focus-stops.ts'
 
 /** Where a menu, or anything else that opens beside a row, was asked for. */
 export interface MenuAnchor {
@@ -42,8 +42,12 @@ export function menuable(onOpen: (at: MenuAnchor) => void): Menuable {
 
 /** The control inside the row that the request came from, else the row, which is made able to take the focus. */
 export function menuFocusTarget(source: Element, owner: Element): Element {
-  const control = source.closest(FOCUS_DESTINATION)
+  const control = source.closest(CAN_TAKE_FOCUS)
   if (control && owner.contains(control)) return control
   if (!canTakeFocus(owner)) owner.setAttribute('tabindex', '-1')
   return owner
+}
+
+export function canTakeFocus(element: Element | undefined): element is HTMLElement {
+  return element?.matches(CAN_TAKE_FOCUS) ?? false
 }

@@ -1,10 +1,9 @@
 import { useMemo } from 'react'
-import { canTakeFocus } from './focus-destinations.ts'
-import type { MenuAnchor } from './menu-anchor.ts'
+import { canTakeFocus, type MenuAnchor } from './menu-anchor.ts'
 
 /** What has the focus again when the menu closes. Read while drawing, before the menu itself takes the focus. */
-export function useMenuOpener({ element, focusTarget }: MenuAnchor): HTMLElement | null {
-  return useMemo(() => menuOpener(element, focusTarget), [element, focusTarget])
+export function useMenuOpener({ element, focusTarget }: MenuAnchor): { readonly current: HTMLElement | null } {
+  return useMemo(() => ({ current: menuOpener(element, focusTarget) }), [element, focusTarget])
 }
 
 function menuOpener(element: Element | undefined, focusTarget: Element | undefined): HTMLElement | null {

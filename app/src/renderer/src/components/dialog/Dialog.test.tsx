@@ -56,6 +56,23 @@ test('it stays open for as long as its owner refuses, and asks one question at a
   expect(close).toHaveBeenCalledOnce()
 })
 
+test.each([
+  ['is busy', { isBusy: true }, 0],
+  ['holds choices', { holdsChoices: true }, 1],
+])('a dialog that %s is not closed by what would lose something', async (_, props, closed) => {
+  render(
+    <Dialog title="Labels" {...props} onClose={close}>
+      <input />
+    </Dialog>,
+  )
+  fireEvent.mouseDown(screen.getByRole('dialog').parentElement as HTMLElement)
+  await wait(EXIT_MS)
+  expect(close).not.toHaveBeenCalled()
+  pressEscape()
+  await wait(EXIT_MS)
+  expect(close).toHaveBeenCalledTimes(closed)
+})
+
 test('an answer that comes after the owner has removed the dialog closes nothing', async () => {
   const answer = Promise.withResolvers<boolean>()
   const { unmount } = render(

@@ -14,13 +14,18 @@ export interface DialogProps {
   readonly width?: number
   /** Asked before the dialog closes. It stays open after false and after a failure, which the owner tells the user. */
   readonly beforeClose?: () => boolean | Promise<boolean>
+  /** Something is under way that the dialog has to wait for. Nothing closes it meanwhile. */
+  readonly isBusy?: boolean
+  /** What the user has chosen in it would be lost by a press beside it. */
+  readonly holdsChoices?: boolean
   /** Called once, when the exit is over. The owner removes the dialog then: until it does, all behind stays inert. */
   readonly onClose: () => void
   readonly children: ReactNode
 }
 
 /** A titled panel over the window. Keys pressed inside never reach what lies behind. */
-export function Dialog({ title, subtitle, width = 460, beforeClose, onClose, children }: DialogProps) {
+export function Dialog(props: DialogProps) {
+  const { title, subtitle, width = 460, beforeClose, isBusy = false, holdsChoices = false, onClose, children } = props
   const backdrop = useRef<HTMLDivElement>(null)
   const panel = useRef<HTMLDivElement>(null)
   const id = useId()
@@ -29,7 +34,7 @@ export function Dialog({ title, subtitle, width = 460, beforeClose, onClose, chi
 
   const isAsking = useRef(false)
   const requestClose = async () => {
-    if (exit.isClosing || isAsking.current) return
+    if (isBusy || exit.isClosing || isAsking.current) return
     isAsking.current = true
     const mayClose = !beforeClose || (await agrees(beforeClose))
     isAsking.current = false
@@ -38,7 +43,7 @@ export function Dialog({ title, subtitle, width = 460, beforeClose, onClose, chi
   const pressBackdrop = (event: MouseEvent) => {
     if (event.target !== event.currentTarget) return
     event.preventDefault() // keeps the focus inside, should the dialog stay
-    requestClose()
+    if (!holdsChoices) requestClose()
   }
   const pressKey = (event: KeyboardEvent) => {
     event.stopPropagation()
@@ -73,7 +78,13 @@ export function Dialog({ title, subtitle, width = 460, beforeClose, onClose, chi
             <h2 id={`${id}-title`}>{title}</h2>
             {subtitle && <p id={`${id}-subtitle`}>{subtitle}</p>}
           </div>
-          <button type="button" className="thread-modal-close" aria-label="Close" onClick={requestClose}>
+          <button
+            type="button"
+            className="thread-modal-close"
+            aria-label="Close"
+            disabled={isBusy}
+            onClick={requestClose}
+          >
             ✕
           </button>
         </header>

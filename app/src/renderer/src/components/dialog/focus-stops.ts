@@ -1,16 +1,15 @@
 import { isShown } from '../is-shown.ts'
 
-/** What Tab can reach inside a modal layer. */
-export const FOCUSABLE = [
+/** What can take the focus at all, be it by code alone. */
+export const CAN_TAKE_FOCUS = [
   'a[href]',
   'button:not(:disabled)',
   'input:not(:disabled)',
   'select:not(:disabled)',
   'textarea:not(:disabled)',
+  '[contenteditable="true"]',
   '[tabindex]',
-]
-  .map((selector) => `${selector}:not([tabindex="-1"])`)
-  .join()
+].join()
 
 type TabKey = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'preventDefault'>
 
@@ -33,7 +32,8 @@ function stopAfter(focused: Element | null, panel: HTMLElement, backwards: boole
   return isOutside || focused === last ? (first ?? null) : null
 }
 
-/** In the order of the document. */
+/** What Tab reaches inside the panel, in the order of the document. */
 export function focusStops(panel: HTMLElement): HTMLElement[] {
-  return [...panel.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(isShown)
+  const all = [...panel.querySelectorAll<HTMLElement>(CAN_TAKE_FOCUS)]
+  return all.filter((element) => element.tabIndex >= 0 && isShown(element))
 }

@@ -1,35 +1,41 @@
-import type { ComponentProps, KeyboardEvent } from 'react'
+import { type ComponentProps, type KeyboardEvent, useContext } from 'react'
+import { CloseMenu } from './Menu.tsx'
 import './menu.css'
 
 export interface MenuRowProps extends Omit<ComponentProps<'div'>, 'onClick' | 'className'> {
-  /** Draws a tick. Whoever uses the row tells assistive technology, with `aria-checked`. */
+  /** Only on a row that tells a state. Of several such one holds, unless the row has the role "menuitemcheckbox". */
   readonly check?: boolean
   readonly danger?: boolean
   readonly disabled?: boolean
-  /** The keyboard's cursor is here: lit as under the pointer. */
-  readonly active?: boolean
   readonly hint?: string
+  /** The menu has closed by then. */
   readonly onClick: () => void
 }
 
-export function MenuRow({ check, danger, disabled, active, hint, onClick, children, ...rest }: MenuRowProps) {
+export function MenuRow({ check, danger, disabled = false, hint, onClick, children, ...rest }: MenuRowProps) {
+  const closeMenu = useContext(CloseMenu)
+  const choose = () => {
+    if (disabled) return
+    closeMenu()
+    onClick()
+  }
   const press = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' && event.key !== ' ') return
     event.preventDefault()
-    if (!disabled) onClick()
+    if (!event.repeat) choose() // the key that opened the menu may still be held
   }
+  const state = check !== undefined && { role: 'menuitemradio', 'aria-checked': check }
   return (
-    // biome-ignore lint/a11y/useSemanticElements: most menus give their rows a role of their own
     <div
-      role="button"
-      tabIndex={disabled ? -1 : 0}
+      role="menuitem"
+      {...state}
+      tabIndex={-1}
       aria-disabled={disabled || undefined}
-      onKeyDown={press}
       {...rest}
       className="menu-row"
       data-danger={danger}
-      data-active={active}
-      onClick={() => !disabled && onClick()}
+      onClick={choose}
+      onKeyDown={press}
     >
       <span className="menu-row__tick" aria-hidden="true">
         {check && '✓'}

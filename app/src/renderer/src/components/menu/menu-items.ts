@@ -38,16 +38,3 @@ export function trimTrailing(items: MenuItem[]): MenuItem[] {
   while (items.length > 0 && items.at(-1)?.kind !== 'item') items.pop()
   return items
 }
-
-/** Where the arrow keys may land. */
-export function focusableIndexes(items: readonly MenuItem[]): number[] {
-  return items.flatMap((item, index) => (item.kind === 'item' && !item.disabled ? [index] : []))
-}
-
-/** Wraps at both ends. `from` may have stopped being a place to land on meanwhile. */
-export function nextFocus(items: readonly MenuItem[], from: number | null, delta: 1 | -1): number | null {
-  const stops = focusableIndexes(items)
-  const ahead = delta === 1 ? stops : stops.reverse()
-  const beyond = ahead.find((stop) => from !== null && (stop - from) * delta > 0)
-  return beyond ?? ahead[0] ?? null
-}

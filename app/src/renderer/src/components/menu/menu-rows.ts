@@ -1,29 +1,34 @@
-import type { KeyboardEvent } from 'react'
-
-/** The rows of a drawn menu that can be chosen, in their order. */
+/** The rows of a drawn menu in their order, disabled ones included. */
 export function menuRows(menu: Element | null): HTMLElement[] {
-  return [...(menu?.querySelectorAll<HTMLElement>('[role^="menuitem"]:not([aria-disabled])') ?? [])]
+  return [...(menu?.querySelectorAll<HTMLElement>('[role^="menuitem"]') ?? [])]
 }
 
-/** For a menu whose rows take the focus themselves: the arrow keys, Home and End lead from one to the other. */
-export function walkMenuRows(event: KeyboardEvent<Element>): void {
-  const rows = menuRows(event.currentTarget)
-  const next = rowAfter(event.key, rows, rows.indexOf(document.activeElement as HTMLElement))
-  if (!next) return
-  event.preventDefault()
-  next.focus()
+/** Where the focus begins. A menu that begins with choices opens on the one that holds. */
+export function firstRow(menu: Element | null): HTMLElement | undefined {
+  const rows = menuRows(menu).filter(isEnabled)
+  const held = rows[0]?.role === 'menuitemradio' && rows.find((row) => row.ariaChecked === 'true')
+  return held || rows[0]
 }
 
-/** Wraps at both ends. `at` is -1 while no row has the focus. */
-function rowAfter(key: string, rows: readonly HTMLElement[], at: number): HTMLElement | undefined {
+/** The enabled row that a key leads to, around both ends. Undefined for a key that leads nowhere. */
+export function rowAfter(
+  key: string,
+  rows: readonly HTMLElement[],
+  focused: HTMLElement | null,
+): HTMLElement | undefined {
+  const at = focused ? rows.indexOf(focused) : -1
   switch (key) {
     case 'ArrowDown':
-      return rows[(at + 1) % rows.length]
+      return [...rows.slice(at + 1), ...rows].find(isEnabled)
     case 'ArrowUp':
-      return rows.at(Math.max(at, 0) - 1)
+      return [...rows, ...rows.slice(0, Math.max(at, 0))].findLast(isEnabled)
     case 'Home':
-      return rows[0]
+      return rows.find(isEnabled)
     case 'End':
-      return rows.at(-1)
+      return rows.findLast(isEnabled)
   }
+}
+
+function isEnabled(row: HTMLElement): boolean {
+  return row.ariaDisabled !== 'true'
 }

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { UpdateState } from '#shared/views/updates.ts'
 import { usePolling } from '../../hooks/use-polling.ts'
 import { ipcErrorMessage } from '../../ipc-error-message.ts'
@@ -30,8 +30,13 @@ export function useSystemStatus(): SystemStatus {
   const [refreshFailure, setRefreshFailure] = useState('')
   const learn = useCallback((news: Partial<Known>) => setKnown((last) => ({ ...last, ...news })), [])
 
+  // They may overlap: one that hangs must not keep the next from being asked.
+  const turns = useRef({ asked: 0, heard: 0 })
   const refresh = useCallback(async () => {
+    const turn = ++turns.current.asked
     const { known, failures } = await readSystem()
+    if (turn < turns.current.heard) return // what was asked later has been answered, perhaps after a change
+    turns.current.heard = turn
     learn(known)
     setRefreshFailure(refreshSentence(failures))
   }, [learn])
@@ -46,7 +51,7 @@ export function useSystemStatus(): SystemStatus {
     )
   }, [refresh, learn])
   useEffect(retry, [retry])
-  usePolling(REFRESH_MS, () => void refresh()) // not waited for: a refresh that hangs must not be the last
+  usePolling(REFRESH_MS, () => void refresh()) // not waited for
 
   const asked = useMemo(() => spaced(refresh, ASKED_REFRESH_MS), [refresh])
   useEffect(() => asked.end, [asked])

@@ -1,4 +1,5 @@
 import type { UpdateState } from '#shared/views/updates.ts'
+import { poll } from '../../hooks/use-polling.ts'
 
 const EVERY_MS = 500
 
@@ -8,16 +9,12 @@ const EVERY_MS = 500
  */
 export function followUpdate(take: (update: UpdateState) => void): () => void {
   let isOver = false
-  let isReading = false
-  const timer = setInterval(async () => {
-    if (isReading) return
-    isReading = true
+  const endPolling = poll(EVERY_MS, async () => {
     const update = await window.tolvane.updateStatus().catch(() => null)
-    isReading = false
     if (update && !isOver) take(update)
-  }, EVERY_MS)
+  })
   return () => {
     isOver = true
-    clearInterval(timer)
+    endPolling()
   }
 }

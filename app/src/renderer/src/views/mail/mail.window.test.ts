@@ -29,7 +29,6 @@ async function walk(key: string, name: string | RegExp, most: number): Promise<v
 }
 
 async function showMail(conversations: number): Promise<void> {
-  page.setDefaultTimeout(5000)
   await page.reload()
   await page.locator('[data-item=mail]').click()
   await page.getByText(`${conversations} conversations`).waitFor()
@@ -158,6 +157,7 @@ describe('in an Outlook mailbox', () => {
 
   test('a mail that is looked at for two seconds is read, and nothing else on the screen changes', async () => {
     await page.getByRole('group', { name: 'Show' }).getByText('Unread').click()
+    await expect.poll(() => page.locator('.change-notes').innerText()).toBe('') // those of earlier changes have gone
     await row('Plan 5').click()
     const words = () => page.locator('.app-shell').innerText()
     const before = await words()

@@ -122,6 +122,14 @@ test('a refused form says why beside its button and keeps what was typed', async
   await settle()
   expect(screen.getByRole('alert').textContent).toBe('Both ids are required.')
   expect(screen.getByLabelText<HTMLInputElement>('Directory (tenant) ID').value).toBe('common')
+  expect(document.activeElement).toBe(screen.getByLabelText('Application (client) ID'))
+
+  fake.answers.saveGraphConfig = refuse('The Directory (tenant) ID should be a GUID.')
+  type('Application (client) ID', '11111111-2222-3333-4444-555555555555')
+  fireEvent.keyDown(screen.getByLabelText('Application (client) ID'), { key: 'Enter' })
+  await settle()
+  const marks = screen.getAllByRole('textbox').filter((field) => field.ariaInvalid === 'true')
+  expect(marks).toEqual([screen.getByLabelText('Directory (tenant) ID')])
 })
 
 test('a failed action shows at its step, until the next one', async () => {
@@ -153,6 +161,19 @@ test('what can’t be read holds up nothing else, and is read again on demand', 
   expect(screen.queryByRole('alert')).toBeNull()
   expect(steps()).toContain('AI providers are ready')
   expect(screen.getByLabelText<HTMLInputElement>(/Your role/).value).toBe('COO')
+})
+
+test('Codex is offered once it is known not to be connected', async () => {
+  const reads = fake.hold('providerRoutes')
+  system.profile = PERSONAL
+  system.connection = { ...system.connection, missingConfig: [] }
+  await fake.tolvane.connectMailbox('microsoft')
+  await open()
+  expect(step('AI providers').getByText(/^Checking the Codex CLI/)).toBeTruthy()
+  expect(buttons()).not.toContain('Connect Codex')
+  reads[0]?.answer(codexRoutes(false))
+  await settle()
+  expect(buttons()).toContain('Connect Codex')
 })
 
 test('a sign-in waits for the browser, and an expired one is renewed for the same mailbox', async () => {

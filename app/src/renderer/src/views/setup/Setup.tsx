@@ -1,6 +1,8 @@
+import { useRef } from 'react'
 import type { ConnectionStatus } from '#shared/views/connection.ts'
 import type { StoreStatus } from '#shared/views/status.ts'
 import { ViewHeader } from '../../components/ViewHeader.tsx'
+import { useKeptFocus } from '../../hooks/use-kept-focus.ts'
 import type { Navigate } from '../../window/view-ids.ts'
 import { Introduction } from './Introduction.tsx'
 import { SetupComplete } from './SetupComplete.tsx'
@@ -26,12 +28,14 @@ export interface SetupProps {
 export function Setup({ status, connection, onRefresh, onNavigate }: SetupProps) {
   const setup = useSetup(connection, onRefresh)
   const { known, progress, provider, failure, isBusy, actions } = setup
+  const whole = useRef<HTMLDivElement>(null)
+  useKeptFocus(whole) // a finished step takes its button with it
   const problemAt = (place: Failure['at']) =>
     failure?.at === place && <SetupProblem message={failure.message} onRetry={actions.retry} />
   return (
-    <div className="setup">
+    <div ref={whole} className="setup">
       <ViewHeader title="Set up TolvaneMail" meta="five steps · local-first with disclosed AI processing" />
-      {problemAt('reading')}
+      {setup.readFailure && <SetupProblem message={setup.readFailure} onRetry={actions.retry} />}
       <Introduction provider={provider} isSignedIn={progress.signedIn} canSend={connection?.canSend ?? false} />
       <ol className="setup__steps">
         <ProfileStep progress={progress} profile={known.profile} onSaved={actions.takeProfile} />

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react'
 import type { StepState } from './setup-progress.ts'
 import './Step.css'
 
@@ -20,8 +20,10 @@ export interface StepProps {
 
 /** One line of the way through Setup. Only the step that is the user's turn stands out. */
 export function Step({ number, state, title, detail, above, note, problem, action, stacked = false }: StepProps) {
+  const item = useRef<HTMLLIElement>(null)
+  useShownInTurn(item, state === 'current')
   return (
-    <li className="setup-step" data-state={state} aria-current={state === 'current' ? 'step' : undefined}>
+    <li ref={item} className="setup-step" data-state={state} aria-current={state === 'current' ? 'step' : undefined}>
       <span className="setup-step__badge">{state === 'done' ? '✓' : number}</span>
       <div className="setup-step__content" data-stacked={stacked}>
         <div className="setup-step__text">
@@ -35,4 +37,20 @@ export function Step({ number, state, title, detail, above, note, problem, actio
       </div>
     </li>
   )
+}
+
+/** Whoever has finished the step before sees this one. Somebody who only comes to look begins at the top. */
+function useShownInTurn(item: RefObject<HTMLLIElement | null>, isCurrent: boolean): void {
+  const wasCurrent = useRef(isCurrent)
+  useEffect(() => {
+    const isNext = isCurrent && !wasCurrent.current
+    wasCurrent.current = isCurrent
+    if (!isNext) return
+    const show = () => {
+      const isAtWork = item.current?.parentElement?.contains(document.activeElement)
+      if (isAtWork) item.current?.scrollIntoView({ block: 'nearest' })
+    }
+    const timer = setTimeout(show) // when the focus has found its place
+    return () => clearTimeout(timer)
+  }, [item, isCurrent])
 }

@@ -1,3 +1,4 @@
+import { syncHealth } from '#shared/text/sync-health.ts'
 import type { SyncState } from '#shared/views/connection.ts'
 import type { StoreStatus } from '#shared/views/status.ts'
 
@@ -6,9 +7,14 @@ export interface SyncLineProps {
   readonly status: StoreStatus | undefined
 }
 
-/** Shows that mail arrives. */
+/** Shows that mail arrives, or why it doesn't. */
 export function SyncLine({ sync, status }: SyncLineProps) {
-  return <p className="setup__sync">{syncText(sync.progress, status?.messageCount ?? 0)}</p>
+  const health = syncHealth(sync)
+  const text =
+    health.state === 'failed'
+      ? `${health.message} The next try comes within two minutes.`
+      : syncText(sync.progress, status?.messageCount ?? 0)
+  return <p className="setup__sync">{text}</p>
 }
 
 function syncText(progress: SyncState['progress'], messageCount: number): string {

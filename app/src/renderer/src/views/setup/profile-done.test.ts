@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
+import { DEFAULT_PROFILE } from '#shared/default-profile.ts'
 import type { Profile } from '#shared/views/preferences.ts'
-import { DEFAULT_PROFILE, profileDone } from './profile-done.ts'
+import { profileDone } from './profile-done.ts'
 import { PERSONAL } from './testing/new-user.ts'
 
 test.each<[string, Profile | undefined, boolean]>([

@@ -1,17 +1,5 @@
+import { DEFAULT_PROFILE } from '#shared/default-profile.ts'
 import type { Profile } from '#shared/views/preferences.ts'
-
-/** What the store answers until the user has said who they are. It keeps the same texts itself. */
-const DEFAULT_ROLE = 'executive'
-const DEFAULT_COMPANY = 'the company'
-const DEFAULT_DESCRIPTOR = 'a business'
-const DEFAULT_JURISDICTION = ''
-
-export const DEFAULT_PROFILE: Profile = {
-  role: DEFAULT_ROLE,
-  company: DEFAULT_COMPANY,
-  descriptor: DEFAULT_DESCRIPTOR,
-  jurisdiction: DEFAULT_JURISDICTION,
-}
 
 /** As they stand in the form. */
 export const PROFILE_FIELDS = ['role', 'company', 'jurisdiction', 'descriptor'] as const satisfies (keyof Profile)[]

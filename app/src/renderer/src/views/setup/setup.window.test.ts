@@ -20,6 +20,7 @@ test.each(MAILBOXES)(
     onTestFinished(() => service.close())
     service.mailbox.add({ subject: 'Invoice 4711' })
     const page = await firstStart(service)
+    await page.setViewportSize({ width: 1024, height: 640 })
 
     await page.getByLabel('Your role').focus()
     for (const text of PROFILE) {
@@ -28,6 +29,8 @@ test.each(MAILBOXES)(
       await page.keyboard.press('Tab')
     }
     await page.keyboard.press('Enter')
+    const next = page.getByLabel('Application (client) ID')
+    await expect.poll(async () => (await next.boundingBox())?.y).toBeLessThan(600) // in view
 
     await choose(page, name)
     await tabTo(page, name === 'Gmail' ? 'Client ID' : 'Application (client) ID')
@@ -49,6 +52,7 @@ async function firstStart(service: FakeGraph | FakeGmail): Promise<Page> {
   const agents = new CommandLineAgents()
   agents.codex.change({ signedIn: false })
   vi.stubEnv('PATH', agents.path)
+  vi.stubEnv('DISPLAY', ':0') // Codex opens a browser to sign in
   for (const key of ['MS_CLIENT_ID', 'MS_TENANT_ID', 'GOOGLE_CLIENT_ID', 'GOOGLE_CLIENT_SECRET']) {
     vi.stubEnv(`TOLVANE_${key}`, undefined)
   }
@@ -65,23 +69,22 @@ async function firstStart(service: FakeGraph | FakeGmail): Promise<Page> {
   app.desktop.openBrowser = service.openBrowser
   await app.start({ fetch: service.fetch })
   const page = await app.mainPage()
-  page.setDefaultTimeout(10_000) // before the test's own time is over, which wouldn't say what is missing
   return page
 }
 
-/** Presses the button that comes next by this name. */
+/** Presses the button that comes next by this name. A step that is finished leaves the focus on the next one. */
 async function choose(page: Page, button: string): Promise<void> {
   await tabTo(page, button)
   await page.keyboard.press('Enter')
 }
 
-/** Walks on with Tab alone. */
+/** Walks on with Tab alone, and not far. */
 async function tabTo(page: Page, name: string): Promise<void> {
   const control = page.getByRole('button', { name, exact: true }).or(page.getByLabel(name, { exact: true }))
   await control.waitFor()
-  for (let stops = 0; stops < 40; stops++) {
-    await page.keyboard.press('Tab')
+  for (let stops = 0; stops < 20; stops++) {
     if (await control.evaluate((element) => element === element.ownerDocument.activeElement)) return
+    await page.keyboard.press('Tab')
   }
   throw new Error(`Tab doesn’t lead to "${name}".`)
 }

@@ -1,74 +1,33 @@
-import { useEffect, useEffectEvent, useState } from 'react'
-import type { AgentConfig, AutonomyAvailability } from '#shared/views/agents.ts'
-import type { BackfillState } from '#shared/views/memory.ts'
-import type { ProviderRoute } from '#shared/views/model-routes.ts'
-import type { Profile } from '#shared/views/preferences.ts'
+import { type Loaded, useLoaded } from '../../hooks/use-loaded.ts'
 import { usePolling } from '../../hooks/use-polling.ts'
 import { setupFailure } from './setup-failure.ts'
 
 const HISTORY_POLL_MS = 20_000
 
-/** Each part is absent until it has been read. */
-export interface Known {
-  readonly profile?: Profile
-  readonly routes?: readonly ProviderRoute[]
-  readonly agents?: readonly AgentConfig[]
-  readonly availability?: AutonomyAvailability
-  readonly history?: BackfillState
-}
-
-export interface SetupReads {
-  readonly known: Known
-  /** For the answer of a change, which gives the whole part anew. */
-  readonly learn: (more: Known) => void
-  readonly readAgain: () => void
-}
-
-interface Read {
-  readonly failure: string
-  readonly ask: () => Promise<Known>
-}
-
-/** Asking is also what moves the reading of the history on: its finished parts are taken in then. */
-const HISTORY: Read = {
-  failure: 'Could not load mail-history progress',
-  ask: async () => ({ history: await window.tolvane.backfillState() }),
-}
-
-const READS: readonly Read[] = [
-  { failure: 'Could not load the work profile', ask: async () => ({ profile: await window.tolvane.profile() }) },
-  {
-    failure: 'Could not load AI provider routes',
-    ask: async () => ({ routes: await window.tolvane.providerRoutes() }),
-  },
-  { failure: 'Could not load agent settings', ask: () => window.tolvane.agents() },
-  HISTORY,
-]
-
 /** What Setup reads by itself. What fails holds up nothing else. */
-export function useSetupReads(onFailure: (message: string) => void): SetupReads {
-  const [known, setKnown] = useState<Known>({})
-  const [turn, setTurn] = useState(0)
-  const learn = (more: Known) => setKnown((last) => ({ ...last, ...more }))
-  const fail = useEffectEvent(onFailure)
-
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another turn is what to read again for
-  useEffect(() => {
-    let isWanted = true
-    for (const { ask, failure } of READS) {
-      ask().then(
-        (answer) => isWanted && learn(answer),
-        (error) => isWanted && fail(setupFailure(failure, error)),
-      )
-    }
-    return () => {
-      isWanted = false
-    }
-  }, [turn])
-
-  usePolling(HISTORY_POLL_MS, () =>
-    HISTORY.ask().then(learn, (error) => onFailure(setupFailure(HISTORY.failure, error))),
-  )
-
-  return { known, learn, readAgain: () => setTurn((last) => last + 1) }
+export function useSetupReads() {
+  const profile = useLoaded('profile', () => window.tolvane.profile())
+  const routes = useLoaded('routes', () => window.tolvane.providerRoutes())
+  const settings = useLoaded('agents', () => window.tolvane.agents())
+  /** Asking is also what moves the reading of the history on: its finished parts are taken in then. */
+  const history = useLoaded('history', () => window.tolvane.backfillState())
+  usePolling(HISTORY_POLL_MS, history.reload)
+  const reads: readonly (readonly [Loaded<unknown>, string])[] = [
+    [profile, 'Could not load the work profile'],
+    [routes, 'Could not load AI provider routes'],
+    [settings, 'Could not load agent settings'],
+    [history, 'Could not load mail-history progress'],
+  ]
+  const failed = reads.find(([{ message }]) => message)
+  return {
+    profile,
+    routes,
+    settings,
+    history,
+    /** Why one of them could not be read, or ''. */
+    failure: failed ? setupFailure(failed[1], failed[0].message) : '',
+    readAgain() {
+      for (const [{ reload }] of reads) reload()
+    },
+  }
 }

@@ -1,16 +1,26 @@
 import { useState } from 'react'
-import type { Autonomy } from '#shared/views/agents.ts'
+import type { AgentConfig, Autonomy, AutonomyAvailability } from '#shared/views/agents.ts'
 import type { ConnectionStatus, MailProvider } from '#shared/views/connection.ts'
 import type { BackfillState } from '#shared/views/memory.ts'
+import type { ProviderRoute } from '#shared/views/model-routes.ts'
 import type { Profile } from '#shared/views/preferences.ts'
 import { autonomyFingerprint } from './autonomy-fingerprint.ts'
 import { setupFailure } from './setup-failure.ts'
 import { type SetupProgress, type StepName, setupProgress } from './setup-progress.ts'
 import { useKeptText } from './use-kept-text.ts'
-import { type Known, useSetupReads } from './use-setup-reads.ts'
+import { useSetupReads } from './use-setup-reads.ts'
 
 const HISTORY_DEFERRED_KEY = 'tolvanemail.setup.history-deferred.v1'
 const AUTONOMY_REVIEW_KEY = 'tolvanemail.setup.autonomy-review.v1'
+
+/** Each part is undefined until it has been read. */
+interface Known {
+  readonly profile: Profile | undefined
+  readonly routes: readonly ProviderRoute[] | undefined
+  readonly agents: readonly AgentConfig[] | undefined
+  readonly availability: AutonomyAvailability | undefined
+  readonly history: BackfillState | undefined
+}
 
 export interface SetupState {
   readonly known: Known
@@ -19,7 +29,9 @@ export interface SetupState {
   readonly provider: MailProvider
   readonly historyDeferred: boolean
   readonly autonomyReviewed: boolean
-  /** The latest failure only. It goes when the next attempt begins. */
+  /** Why something could not be read, or ''. */
+  readonly readFailure: string
+  /** Of the user's last action. It goes when the next one begins. */
   readonly failure: Failure | null
   /** A sign-in to the mailbox or the reading of the history is on its way. */
   readonly isBusy: boolean
@@ -27,9 +39,8 @@ export interface SetupState {
   readonly actions: SetupActions
 }
 
-/** It shows where the user acted, or above all steps when something could not be read. */
 export interface Failure {
-  readonly at: StepName | 'reading'
+  readonly at: StepName
   readonly message: string
 }
 
@@ -56,17 +67,18 @@ const HISTORY_ACTIONS: Record<HistoryAction, () => Promise<BackfillState>> = {
 /** All that Setup knows, and all that can be done in it. */
 export function useSetup(connection: ConnectionStatus | undefined, onRefresh: () => Promise<void>): SetupState {
   const [failure, setFailure] = useState<Failure | null>(null)
-  const { known, learn, readAgain } = useSetupReads((message) => setFailure({ at: 'reading', message }))
+  const { profile, routes, settings, history, ...reads } = useSetupReads()
   const [isBusy, setBusy] = useState(false)
   const [isConnectingRoute, setConnectingRoute] = useState(false)
   const [chosenProvider, chooseProvider] = useState<MailProvider>('microsoft')
   const [deferral, keepDeferral] = useKeptText(HISTORY_DEFERRED_KEY)
   const [review, keepReview] = useKeptText(AUTONOMY_REVIEW_KEY)
 
-  const { agents = [] } = known
+  const { agents, availability } = settings.value ?? {}
+  const known = { profile: profile.value, routes: routes.value, history: history.value, agents, availability }
   const provider = connection?.provider ?? chosenProvider
   const historyDeferred = deferral === 'true'
-  const autonomyReviewed = agents.length > 0 && review === autonomyFingerprint(agents)
+  const autonomyReviewed = !!agents?.length && review === autonomyFingerprint(agents)
   const progress = setupProgress({ ...known, connection, provider, historyDeferred, autonomyReviewed })
 
   const attempt = async (at: StepName, action: string, work: () => Promise<unknown>) => {
@@ -90,10 +102,10 @@ export function useSetup(connection: ConnectionStatus | undefined, onRefresh: ()
   const actions: SetupActions = {
     retry() {
       setFailure(null)
-      readAgain()
+      reads.readAgain()
       onRefresh()
     },
-    takeProfile: (profile) => learn({ profile }),
+    takeProfile: (stored) => profile.take(stored),
     chooseProvider,
     signIn() {
       // Connecting sets the agents to work, so this doesn't rest on the button being away.
@@ -103,18 +115,19 @@ export function useSetup(connection: ConnectionStatus | undefined, onRefresh: ()
     async connectRoute() {
       setConnectingRoute(true)
       await attempt('route', 'Could not connect Codex', async () =>
-        learn({ routes: await window.tolvane.connectAiProvider('codex-cli') }),
+        routes.take(await window.tolvane.connectAiProvider('codex-cli')),
       )
       setConnectingRoute(false)
     },
-    readHistory: (action) => act('history', async () => learn({ history: await HISTORY_ACTIONS[action]() })),
+    readHistory: (action) => act('history', async () => history.take(await HISTORY_ACTIONS[action]())),
     deferHistory: (isDeferred) => keepDeferral(isDeferred ? 'true' : null),
     setAutonomy: (agentId, level) =>
       attempt('autonomy', 'Could not save the autonomy setting', async () => {
-        learn({ agents: await window.tolvane.setAgentAutonomy(agentId, level) })
+        const changed = await window.tolvane.setAgentAutonomy(agentId, level)
+        if (availability) settings.take({ agents: changed, availability })
         keepReview(null)
       }),
-    confirmAutonomy: () => keepReview(autonomyFingerprint(agents)),
+    confirmAutonomy: () => keepReview(autonomyFingerprint(agents ?? [])),
   }
   return {
     known,
@@ -122,6 +135,7 @@ export function useSetup(connection: ConnectionStatus | undefined, onRefresh: ()
     provider,
     historyDeferred,
     autonomyReviewed,
+    readFailure: reads.failure,
     failure,
     isBusy,
     isConnectingRoute,

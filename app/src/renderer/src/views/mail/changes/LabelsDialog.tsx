@@ -18,7 +18,7 @@ export interface LabelsDialogProps {
 export function LabelsDialog({ threadId, locations, onClose, onApply }: LabelsDialogProps) {
   const labels = ownLocations(locations)
   const read = useLoaded(threadId, () => window.tolvane.conversationLabelStates(threadId))
-  const states = read.state === 'loaded' ? read.value : []
+  const states = read.value ?? []
   const [choices, setChoices] = useState<ReadonlyMap<string, LabelChoice>>(new Map())
   const chosen = (choice: LabelChoice) => labels.map(({ id }) => id).filter((id) => choices.get(id) === choice)
   const apply = () => {

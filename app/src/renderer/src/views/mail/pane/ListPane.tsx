@@ -1,7 +1,7 @@
 import type { ReactNode, Ref, RefObject } from 'react'
 import type { RouteCountsView } from '#shared/views/triage.ts'
 import { Late } from '../../../components/Late.tsx'
-import { type Loaded, useLoaded } from '../../../hooks/use-loaded.ts'
+import { useLoaded } from '../../../hooks/use-loaded.ts'
 import { DraftList } from '../../drafts/DraftList.tsx'
 import { useSelectAll } from '../changes/use-select-all.ts'
 import { InboxHeader } from '../header/InboxHeader.tsx'
@@ -47,11 +47,11 @@ export function ListPane({ inbox, listRef, searchRef, railToggle, notes }: ListP
   useListPlace(listRef, list?.query, isHidden)
   useSteadyRows(listRef, list)
 
-  const written = drafts.state === 'loaded' ? drafts.value : undefined
+  const written = drafts.value
   const total = onDrafts ? written?.length : state.total
   const isComing = history.progress.isActive && !history.progress.isLocalOnly
   const isAwaited = onDrafts ? !written : !list || (list.rows.length === 0 && isComing)
-  const failure = onDrafts ? messageOf(drafts) : state.listFailure
+  const failure = onDrafts ? drafts.message : state.listFailure
   return (
     <section
       className="list-pane"
@@ -78,7 +78,7 @@ export function ListPane({ inbox, listRef, searchRef, railToggle, notes }: ListP
         onFilters={inbox.filter}
         sort={state.sort}
         onSort={(sort) => update(sorted(sort))}
-        routes={routes.state === 'loaded' ? routes.value : NO_ROUTES}
+        routes={routes.value ?? NO_ROUTES}
       />
       <ListAlerts
         inbox={inbox}
@@ -115,8 +115,4 @@ export function ListPane({ inbox, listRef, searchRef, railToggle, notes }: ListP
       {!onDrafts && <ListFoot inbox={inbox} history={history} isCounting={all.isCounting} />}
     </section>
   )
-}
-
-function messageOf(reading: Loaded<unknown>): string {
-  return reading.state === 'loading' ? '' : reading.message
 }

@@ -10,6 +10,8 @@ export interface FieldProps {
   readonly placeholder?: string
   /** For a secret: nobody reads it over the shoulder, and the browser offers none of its own. */
   readonly masked?: boolean
+  /** What was saved was refused because of it. */
+  readonly isWrong?: boolean
 }
 
 /** Takes an id as a provider's console shows it. */
@@ -20,6 +22,7 @@ export function Field({
   onSubmit,
   placeholder = '00000000-0000-0000-0000-000000000000',
   masked = false,
+  isWrong = false,
 }: FieldProps) {
   return (
     <label className="setup-field">
@@ -30,6 +33,7 @@ export function Field({
         autoComplete={masked ? 'new-password' : 'off'}
         spellCheck={false}
         placeholder={placeholder}
+        aria-invalid={isWrong}
         value={value}
         onChange={(event) => onChange(event.target.value)}
         onKeyDown={(event) => event.key === 'Enter' && onSubmit()}

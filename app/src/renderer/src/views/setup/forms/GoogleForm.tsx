@@ -23,9 +23,12 @@ export function GoogleForm({ onSaved }: { readonly onSaved: () => Promise<void> 
           Without this every request fails with “has not been used in project”.
         </li>
         <li>
-          On the OAuth consent screen: User type <strong>External</strong>, add the scope <Value>gmail.modify</Value>,
-          then add your own Gmail address under <strong>Test users</strong>. That one scope covers reading, sending and
-          signature import.
+          On the OAuth consent screen: User type <strong>External</strong>, add the scope <Value>gmail.modify</Value>.
+          That one scope covers reading, sending and signature import.
+        </li>
+        <li>
+          Under Audience choose <strong>Publish app</strong>. You need no verification for yourself. As long as the app
+          is in Testing, Google ends your sign-in every seven days.
         </li>
         <li>
           <ExternalLink href={`${CONSOLE}/apis/credentials`}>Create credentials</ExternalLink> → OAuth client ID →
@@ -40,8 +43,8 @@ export function GoogleForm({ onSaved }: { readonly onSaved: () => Promise<void> 
       </ol>
       <p className="id-form__remark">
         Expect “Google hasn’t verified this app” when you sign in — the button you want is behind{' '}
-        <strong>Advanced → Go to TolvaneMail (unsafe)</strong>. That is normal while the client is in Testing, and is
-        not a sign anything is wrong.
+        <strong>Advanced → Go to TolvaneMail (unsafe)</strong>. That is normal for an app of your own, and is not a sign
+        anything is wrong.
       </p>
     </IdForm>
   )

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { ErrorNote } from '../../../components/notes/ErrorNote.tsx'
 import { useAction } from '../../../hooks/use-action.ts'
@@ -26,15 +26,34 @@ export function IdForm({ first, second, save, onSaved, otherButton, children }: 
   const { running, failure, run } = useAction<'save'>()
   const isSaving = running !== null
   const isIncomplete = firstText.trim() === '' || secondText.trim() === ''
+  /** What is missing was refused, or else what the sentence names as the label does. */
+  const isWrong = ({ label }: Asked, text: string) =>
+    failure !== '' && (isIncomplete ? text.trim() === '' : failure.toLowerCase().includes(label.toLowerCase()))
+  const form = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (failure) form.current?.querySelector<HTMLElement>('[aria-invalid="true"]')?.focus()
+  }, [failure])
   const submit = () =>
     run('save', async () => {
       await save(firstText, secondText)
       await onSaved()
     })
   return (
-    <div className="id-form">
-      <Field {...first} value={firstText} onChange={setFirstText} onSubmit={submit} />
-      <Field {...second} value={secondText} onChange={setSecondText} onSubmit={submit} />
+    <div ref={form} className="id-form">
+      <Field
+        {...first}
+        value={firstText}
+        isWrong={isWrong(first, firstText)}
+        onChange={setFirstText}
+        onSubmit={submit}
+      />
+      <Field
+        {...second}
+        value={secondText}
+        isWrong={isWrong(second, secondText)}
+        onChange={setSecondText}
+        onSubmit={submit}
+      />
       {failure && <ErrorNote>{failure}</ErrorNote>}
       <div className="id-form__buttons">
         <Button tone="primary" disabled={isSaving || isIncomplete} focusableWhenDisabled={isSaving} onClick={submit}>

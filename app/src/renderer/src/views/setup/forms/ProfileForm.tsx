@@ -1,10 +1,11 @@
 import { useState } from 'react'
+import { DEFAULT_PROFILE } from '#shared/default-profile.ts'
 import type { Profile } from '#shared/views/preferences.ts'
 import { Button } from '../../../components/Button.tsx'
 import { dialogInput } from '../../../components/dialog/Field.tsx'
 import { ErrorNote } from '../../../components/notes/ErrorNote.tsx'
 import { useAction } from '../../../hooks/use-action.ts'
-import { DEFAULT_PROFILE, PROFILE_FIELDS, profileDone } from '../profile-done.ts'
+import { PROFILE_FIELDS, profileDone } from '../profile-done.ts'
 import './Field.css'
 import './ProfileForm.css'
 

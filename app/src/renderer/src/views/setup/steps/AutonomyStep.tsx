@@ -67,15 +67,15 @@ function AgentLimits({ agents, availability, isReviewed, onChange, onConfirm }: 
           </li>
         ))}
       </ul>
-      {isReviewed ? (
-        <p className="agent-limits__reviewed" role="status">
-          Reviewed. Change any limit to require a new review.
-        </p>
-      ) : (
-        <Button tone="primary" disabled={agents.length === 0} onClick={onConfirm}>
-          I reviewed these limits
-        </Button>
-      )}
+      <footer className="agent-limits__review">
+        {isReviewed ? (
+          <p role="status">Reviewed. Change any limit to require a new review.</p>
+        ) : (
+          <Button tone="primary" disabled={agents.length === 0} onClick={onConfirm}>
+            I reviewed these limits
+          </Button>
+        )}
+      </footer>
     </div>
   )
 }

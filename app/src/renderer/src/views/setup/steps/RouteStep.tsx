@@ -16,13 +16,13 @@ export interface RouteStepProps {
 
 export function RouteStep({ progress, routes, isConnecting, problem, onConnect, onOpenConnections }: RouteStepProps) {
   const { aiReady, signedIn } = progress
-  const canConnect = signedIn && !aiReady
+  const canConnect = signedIn && routes !== undefined && !aiReady
   const hasDetails = HAS_CONNECTIONS && (signedIn || aiReady)
   return (
     <Step
       number={3}
       state={progress.steps.route}
-      title={aiReady ? 'AI providers are ready' : 'Connect Codex'}
+      title={titleOf(progress, routes)}
       detail={detailOf(progress, routes)}
       note="With the default route, a thread’s messages — subject, sender and body — are sent to the Codex CLI on this machine, which sends them to OpenAI under your own ChatGPT subscription. Other configured Claude/API routes send their context to Anthropic. The encrypted mail database stays on this PC. Codex runs in ephemeral mode, so TolvaneMail does not add plaintext Codex session files here. Mailbox sending is a separate manual action after you review a Composer draft, when the provider supports it."
       problem={problem}
@@ -39,6 +39,12 @@ export function RouteStep({ progress, routes, isConnecting, problem, onConnect, 
       }
     />
   )
+}
+
+/** Whether Codex has to be connected is known only once the routes are. */
+function titleOf({ aiReady }: SetupProgress, routes: readonly ProviderRoute[] | undefined): string {
+  if (!routes) return 'AI providers'
+  return aiReady ? 'AI providers are ready' : 'Connect Codex'
 }
 
 function detailOf({ signedIn, aiReady }: SetupProgress, routes: readonly ProviderRoute[] | undefined): string {

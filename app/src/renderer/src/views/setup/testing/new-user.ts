@@ -1,11 +1,11 @@
 import type { Answers } from '@tolvane/testkit/page/fake-bridge.ts'
+import { DEFAULT_PROFILE } from '#shared/default-profile.ts'
 import type { AgentConfig, AutonomyAvailability } from '#shared/views/agents.ts'
 import type { ConnectionStatus } from '#shared/views/connection.ts'
 import type { BackfillState } from '#shared/views/memory.ts'
 import type { ProviderRoute } from '#shared/views/model-routes.ts'
 import type { Profile } from '#shared/views/preferences.ts'
 import { CONNECTED } from '../../../testing/quiet-system.ts'
-import { DEFAULT_PROFILE } from '../profile-done.ts'
 
 export const AVAILABILITY: AutonomyAvailability = {
   unavailable: {

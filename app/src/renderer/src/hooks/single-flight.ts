@@ -5,14 +5,14 @@ type Schedule = (release: () => void, waitMs: number) => void
  * once. It answers whether the work was begun; how the work ends is the caller's to know.
  */
 export function singleFlight(
-  cooldownMs: number,
+  cooldownMs = 0,
   schedule: Schedule = setTimeout,
 ): (work: () => Promise<unknown>) => boolean {
   let isBusy = false
   const release = () => {
     isBusy = false
   }
-  const rest = () => schedule(release, cooldownMs)
+  const rest = () => (cooldownMs > 0 ? schedule(release, cooldownMs) : release())
   return (work) => {
     if (isBusy) return false
     isBusy = true

@@ -1,0 +1,52 @@
+import { type RefObject, useEffect } from 'react'
+import { focusStops } from '../components/dialog/focus-stops.ts'
+
+/**
+ * When what has the focus leaves the element, what now stands in its place gets it, or what comes next. Else it would fall to
+ * the page, and whoever works by keys would begin at the window's first control again. `lists` finds elements whose rows
+ * keep to themselves: behind the last one comes the one before.
+ */
+export function useKeptFocus(around: RefObject<HTMLElement | null>, lists = ':not(*)'): void {
+  useEffect(() => {
+    const element = around.current
+    if (!element) return
+    let focused: Node | null = null
+    const note = ({ target }: FocusEvent) => {
+      focused = target as Node
+    }
+    const forget = () => {
+      if (focused?.isConnected && document.activeElement !== focused) focused = null
+    }
+    const leave = () => queueMicrotask(forget) // by then it is known whether it has left the page, or only lost the focus
+    const observer = new MutationObserver((changes) => {
+      if (!focused || focused.isConnected || document.activeElement !== document.body) return
+      const gap = changes.find(({ target, removedNodes }) => {
+        return target.isConnected && [...removedNodes].some((removed) => removed.contains(focused))
+      })
+      focused = null
+      if (!gap) return
+      const list = gap.target as HTMLElement
+      const isList = list.matches(lists) && focusStops(list).length > 0
+      stopAfter(gap, isList ? list : element)?.focus()
+    })
+    element.addEventListener('focusin', note)
+    element.addEventListener('focusout', leave)
+    observer.observe(element, { childList: true, subtree: true })
+    return () => {
+      element.removeEventListener('focusin', note)
+      element.removeEventListener('focusout', leave)
+      observer.disconnect()
+    }
+  }, [around, lists])
+}
+
+/** The first stop behind the gap, or the last of all. */
+function stopAfter({ target, previousSibling }: MutationRecord, around: HTMLElement): HTMLElement | undefined {
+  const before = previousSibling?.isConnected ? previousSibling : null
+  const stops = focusStops(around)
+  const isBehind = (stop: HTMLElement) => {
+    const position = (before ?? target).compareDocumentPosition(stop)
+    return (position & Node.DOCUMENT_POSITION_FOLLOWING) !== 0 && !before?.contains(stop)
+  }
+  return stops.find(isBehind) ?? stops.at(-1)
+}
