@@ -72,6 +72,16 @@ test('a port in use is named before a browser opens', async () => {
   expect(pages).toEqual([])
 })
 
+test('who begins anew, also with other client ids, ends the sign-in that still waits', async () => {
+  const opened = Promise.withResolvers<void>()
+  const { auth, config, gmail } = await signInDesk({ openBrowser: async () => opened.resolve() })
+  const abandoned = expect(auth.signIn()).rejects.toThrow('Another sign-in was started in place of this one.')
+  await opened.promise
+  const anew = new GmailAuth({ ...config, openBrowser: async (page) => void (await gmail.openBrowser(page)) })
+  expect(await anew.signIn()).toEqual({ email: 'ana@example.com' })
+  await abandoned
+})
+
 test('only the answer to this very sign-in counts', async () => {
   const desk = await signInDesk({
     openBrowser: async (page) => {

@@ -33,6 +33,9 @@ interface Grant {
 
 const EXPIRY_MARGIN_MS = 60_000
 
+/** By their ports: sign-ins that wait for the browser, also those of clients that have been replaced since. */
+const waiting = new Map<number, SignInCallback>()
+
 /** Signs the user in to a Gmail mailbox and gives out access tokens for it. One mailbox at a time. */
 export class GmailAuth {
   readonly redirectUri: string
@@ -53,10 +56,12 @@ export class GmailAuth {
   async signIn(): Promise<{ email: string }> {
     const { openBrowser, timeoutMs = 300_000 } = this.#config
     const place = { port: this.#port, redirectUri: this.redirectUri }
+    await waiting.get(this.#port)?.end(new Error('Another sign-in was started in place of this one.'))
     if (!(await loopbackPortFree(this.#port))) throw new RedirectPortBusyError(place.port, place.redirectUri)
     const state = randomBytes(32).toString('base64url')
     const { url, codeVerifier } = await this.#identity.consentPage(state)
     const callback = await SignInCallback.listen({ ...place, state, timeoutMs })
+    waiting.set(this.#port, callback)
     try {
       await openBrowser(url)
       const email = await this.#connect(await this.#identity.redeem(await callback.code, codeVerifier))

@@ -11,6 +11,3 @@ export const HAS_TRIAGE: boolean = false
 
 /** While it is false, Setup stands in for Connections. */
 export const HAS_CONNECTIONS: boolean = false
-
-/** While it is false, nothing offers to learn from the mail that the user has sent. */
-export const HAS_LEARNER: boolean = false

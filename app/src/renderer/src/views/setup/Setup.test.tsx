@@ -10,7 +10,6 @@ vi.mock('../../window/to-come.ts', async (original) => ({
   ...(await original<typeof import('../../window/to-come.ts')>()),
   HAS_TRIAGE: true,
   HAS_CONNECTIONS: true,
-  HAS_LEARNER: true,
 }))
 
 let system: Installation
@@ -186,7 +185,11 @@ test('a sign-in waits for the browser, and an expired one is renewed for the sam
   expect(signIns[0]?.args).toEqual(['google'])
   expect(button('Waiting for browser…').getAttribute('aria-disabled')).toBe('true')
   expect(buttons()).not.toContain('Outlook')
-  signIns[0]?.fail('The sign-in was cancelled.')
+  await click('Start again')
+  signIns[0]?.fail('Another sign-in was started in place of this one.')
+  await settle()
+  expect(button('Waiting for browser…').getAttribute('aria-disabled')).toBe('true')
+  signIns[1]?.fail('The sign-in was cancelled.')
   await settle()
   expect(step('Reconnect Gmail').getByRole('alert').textContent).toContain('The sign-in was cancelled.')
   expect(button('Reconnect Gmail').getAttribute('aria-disabled')).toBeNull()

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { AgentConfig, Autonomy, AutonomyAvailability } from '#shared/views/agents.ts'
 import type { ConnectionStatus, MailProvider } from '#shared/views/connection.ts'
 import type { BackfillState } from '#shared/views/memory.ts'
@@ -69,6 +69,7 @@ export function useSetup(connection: ConnectionStatus | undefined, onRefresh: ()
   const [failure, setFailure] = useState<Failure | null>(null)
   const { profile, routes, settings, history, ...reads } = useSetupReads()
   const [isBusy, setBusy] = useState(false)
+  const latestSignIn = useRef<Promise<unknown>>(undefined)
   const [isConnectingRoute, setConnectingRoute] = useState(false)
   const [chosenProvider, chooseProvider] = useState<MailProvider>('microsoft')
   const [deferral, keepDeferral] = useKeptText(HISTORY_DEFERRED_KEY)
@@ -99,6 +100,16 @@ export function useSetup(connection: ConnectionStatus | undefined, onRefresh: ()
     setBusy(false)
   }
 
+  /** Whoever has closed the browser's tab begins anew. That ends the sign-in before, which then waits for this one. */
+  const connectLatest = (provider: MailProvider): Promise<unknown> => {
+    const connecting: Promise<unknown> = window.tolvane.connectMailbox(provider).catch((error: unknown) => {
+      if (latestSignIn.current === connecting) throw error
+      return latestSignIn.current
+    })
+    latestSignIn.current = connecting
+    return connecting
+  }
+
   const actions: SetupActions = {
     retry() {
       setFailure(null)
@@ -109,7 +120,7 @@ export function useSetup(connection: ConnectionStatus | undefined, onRefresh: ()
     chooseProvider,
     signIn() {
       // Connecting sets the agents to work, so this doesn't rest on the button being away.
-      if (progress.profileComplete) act('mailbox', () => window.tolvane.connectMailbox(provider))
+      if (progress.profileComplete) act('mailbox', () => connectLatest(provider))
       else setFailure({ at: 'mailbox', message: 'Complete and save the work profile before connecting a mailbox.' })
     },
     async connectRoute() {

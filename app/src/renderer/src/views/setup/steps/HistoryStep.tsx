@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react'
 import type { BackfillState } from '#shared/views/memory.ts'
 import { Button } from '../../../components/Button.tsx'
-import { HAS_LEARNER } from '../../../window/to-come.ts'
 import { backfillDetail } from '../history-detail.ts'
 import { Step } from '../Step.tsx'
 import type { SetupProgress } from '../setup-progress.ts'
@@ -33,7 +32,7 @@ export function HistoryStep(props: HistoryStepProps) {
 
 function HistoryButtons({ progress, history, isDeferred, isBusy, onRead, onDefer }: HistoryStepProps) {
   const { historyResolved, historyRunning } = progress
-  const canRead = HAS_LEARNER && !isDeferred && history && history.phase !== 'done' && history.availableMessages > 0
+  const canRead = !isDeferred && history && history.phase !== 'done' && history.availableMessages > 0
   return (
     <>
       {canRead && <ReadButton phase={history.phase} isRunning={historyRunning} isBusy={isBusy} onRead={onRead} />}

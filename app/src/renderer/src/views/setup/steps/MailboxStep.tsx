@@ -45,9 +45,12 @@ function MailboxAction({ progress, connection, provider, isBusy, onIdsSaved, onS
   if (progress.steps.mailbox !== 'current') return null
   const label = progress.requiresReconnect ? `Reconnect ${PROVIDER[provider]}` : 'Sign in'
   return (
-    <Button tone="primary" disabled={isBusy} focusableWhenDisabled onClick={onSignIn}>
-      {isBusy ? 'Waiting for browser…' : label}
-    </Button>
+    <>
+      <Button tone="primary" disabled={isBusy} focusableWhenDisabled onClick={onSignIn}>
+        {isBusy ? 'Waiting for browser…' : label}
+      </Button>
+      {isBusy && <Button onClick={onSignIn}>Start again</Button>}
+    </>
   )
 }
 
