@@ -47,6 +47,11 @@ test('the answer comes through one strict tool, and is priced by the model that 
   ])
 })
 
+test('a sentence before the answer is not the answer', async () => {
+  api.next({ says: { category: 'fyi' }, preface: 'Here you are: {"category":"waiting"}' })
+  expect((await adapter.complete(request)).value).toEqual({ category: 'fyi' })
+})
+
 test('without a schema the answer is prose', async () => {
   const result = await adapter.complete({ ...request, schema: undefined })
   expect(result).toMatchObject({ value: { text: 'A made-up answer.' }, text: 'A made-up answer.' })
@@ -71,14 +76,14 @@ test.each([
 })
 
 test.each([
-  [{ refuses: 401, message: 'invalid x-api-key' }, /^Anthropic API 401: .*invalid x-api-key/, false],
+  [{ refuses: 401, message: 'invalid x-api-key' }, /^Anthropic API 401: invalid x-api-key/, false],
   [{ refuses: 413, message: 'too long' }, /^Anthropic API 413: .*too long/, false],
   [{ refuses: 429, message: 'slow down' }, /^Anthropic API 429: .*slow down/, true],
   [{ refuses: 529, message: 'overloaded' }, /^Anthropic API 529: .*overloaded/, true],
   [{ hangs: true }, /^Anthropic API : Request .*timed out/, true],
 ] as const)('%j is told apart as a failure for good or for now', async (turn, message, transient) => {
   api.next(turn)
-  const failure = adapter.complete({ ...request, timeoutMs: 200 })
+  const failure = adapter.complete({ ...request, timeoutMs: 'hangs' in turn ? 200 : 100_000 })
   await expect(failure).rejects.toMatchObject({
     name: 'ProviderError',
     provider: 'anthropic-api',
@@ -90,23 +95,35 @@ test.each([
 test.each([
   ['prose in place of the tool', { says: 'I would rather not.' }],
   ['an answer that the API itself marks as broken', { says: { category: 7 }, stopReason: 'schema_enforcement_failed' }],
+  ['an answer that was cut off', { says: {}, stopReason: 'max_tokens' }],
+  ['a refusal in the middle of an answer', { says: { category: 'fyi' }, stopReason: 'refusal' }],
 ])('%s breaks the schema', async (_, turn) => {
   api.next(turn)
   await expect(adapter.complete(request)).rejects.toBeInstanceOf(SchemaViolationError)
 })
 
 test('a batch is submitted, watched and read', async () => {
-  api.next({ says: { category: 'fyi' } }, { says: 'Prose.' }, { refuses: 400, message: 'no' }, { hangs: true })
-  const requests = ['a', 'b', 'c', 'd'].map((customId) => ({ customId, request: { ...request, cachePrefix: true } }))
+  api.next(
+    { says: { category: 'fyi' } },
+    { says: 'Prose.' },
+    { refuses: 400, message: 'no' },
+    { hangs: true },
+    { says: {}, stopReason: 'max_tokens' },
+  )
+  const requests = ['a', 'b', 'c', 'd', 'e'].map((customId) => ({
+    customId,
+    request: { ...request, cachePrefix: true },
+  }))
   const { batchId, ...submitted } = await adapter.submitBatch(requests)
-  expect(submitted).toEqual({ processing: 4, succeeded: 0, errored: 0, ended: false })
-  expect(await adapter.batchStatus(batchId)).toEqual({ batchId, processing: 0, succeeded: 2, errored: 2, ended: true })
+  expect(submitted).toEqual({ processing: 5, succeeded: 0, errored: 0, ended: false })
+  expect(await adapter.batchStatus(batchId)).toEqual({ batchId, processing: 0, succeeded: 3, errored: 2, ended: true })
   const results = await adapter.batchResults(batchId)
   expect(results.map(({ usage, ...result }) => ({ ...result, used: usage.inputTokens > 0 }))).toEqual([
     { customId: 'a', value: { category: 'fyi' }, used: true },
     { customId: 'b', value: { text: 'Prose.' }, used: true },
     { customId: 'c', error: 'errored', used: false },
     { customId: 'd', error: 'expired', used: false },
+    { customId: 'e', error: 'errored', used: true }, // cut off, and paid for
   ])
   await expect(adapter.cancelBatch(batchId)).rejects.toThrow('The batch has ended.')
 })

@@ -153,5 +153,6 @@ async function failedCall(error: unknown): Promise<ProviderError> {
   const status: number | undefined = error.status
   // Without a status there was no answer: no connection, or no time left.
   const transient = error instanceof APIConnectionError || status === 429 || (status !== undefined && status >= 500)
-  return new ProviderError(ID, `Anthropic API ${status ?? ''}: ${error.message}`.trim(), { transient, cause: error })
+  const message = error.message.replace(/^\d{3} /, '') // the status once more
+  return new ProviderError(ID, `Anthropic API ${status ?? ''}: ${message}`.trim(), { transient, cause: error })
 }

@@ -45,10 +45,9 @@ const MIN_CACHEABLE: Readonly<Record<string, number>> = {
   'claude-opus-5': 512,
 }
 
+/** Undefined when the answer didn't come to its end: a refusal or a spent limit can cut the tool's input off. */
 export function toolInput({ content, stop_reason }: Message): unknown {
-  // The API says itself that this answer broke the schema and must not be used.
-  if (stop_reason === 'schema_enforcement_failed') return undefined
-  return content.find((block) => block.type === 'tool_use')?.input
+  return stop_reason === 'tool_use' ? content.find((block) => block.type === 'tool_use')?.input : undefined
 }
 
 export function proseOf({ content }: Message): string {
@@ -77,5 +76,8 @@ export function batchStatus({ id, processing_status, request_counts: counts }: M
 export function batchResult({ custom_id: customId, result }: MessageBatchIndividualResponse): BatchResult {
   if (result.type !== 'succeeded') return { customId, usage: NO_USAGE, error: result.type }
   const { message } = result
-  return { customId, value: toolInput(message) ?? { text: proseOf(message) }, usage: tokenUsage(message) }
+  const usage = tokenUsage(message)
+  if (message.stop_reason === 'end_turn') return { customId, value: { text: proseOf(message) }, usage }
+  const value = toolInput(message)
+  return value === undefined ? { customId, usage, error: 'errored' } : { customId, value, usage }
 }

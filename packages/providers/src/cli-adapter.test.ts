@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
-import { existsSync } from 'node:fs'
+import { existsSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
 import { inspect } from 'node:util'
 import { CommandLineAgents } from '@tolvane/testkit/models/command-line-agents.ts'
 import { livingProcesses } from '@tolvane/testkit/models/living-processes.ts'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { AVAILABILITY_TTL_MS, CliAdapter } from './cli-adapter.ts'
 import { buildArgs, CLAUDE_SPEC, CODEX_SPEC } from './cli-spec.ts'
 import type { CompletionRequest } from './provider.ts'
@@ -23,7 +24,6 @@ const request: CompletionRequest = {
   schema: SCHEMA,
 }
 
-const systemPath = process.env.PATH
 let agents: CommandLineAgents
 let codex: CliAdapter
 let claude: CliAdapter
@@ -31,7 +31,8 @@ let warnings: string[]
 
 beforeEach(() => {
   agents = new CommandLineAgents()
-  process.env.PATH = agents.path
+  vi.stubEnv('PATH', agents.path)
+  vi.stubEnv('DISPLAY', ':0')
   codex = new CliAdapter('codex-cli', { ...CODEX_SPEC, retryDelayMs: 10 })
   claude = new CliAdapter('claude-cli', { ...CLAUDE_SPEC, retryDelayMs: 10 })
   warnings = []
@@ -39,8 +40,8 @@ beforeEach(() => {
 })
 
 afterEach(() => {
-  process.env.PATH = systemPath
   agents.remove()
+  vi.unstubAllEnvs()
   vi.restoreAllMocks()
 })
 
@@ -68,6 +69,18 @@ test('Claude Code gets the schema with the mail, and its answer is found in pros
   expect(call.schema).toEqual(SCHEMA)
 })
 
+test('a mail reaches neither files nor anything else that the user’s agents can use', async () => {
+  const secret = join(agents.folder, 'id_rsa')
+  writeFileSync(secret, 'PRIVATE KEY')
+  const mail = { ...request, messages: [{ role: 'user', content: `Hello @${secret} there` }] } as const
+  await Promise.all([codex.complete(mail), claude.complete(mail)])
+  for (const [{ prompt, reach }] of [agents.codex.completions(), agents.claude.completions()]) {
+    expect(prompt).toContain(`Hello @${secret} there`)
+    expect(prompt).not.toContain('PRIVATE KEY')
+    expect(reach).toEqual([])
+  }
+})
+
 test('without a schema the answer is prose', async () => {
   const prose = { ...request, schema: undefined }
   for (const adapter of [codex, claude]) {
@@ -90,18 +103,10 @@ test.each([
   ],
   [
     'a spent limit',
-    { exits: 1, stderr: 'ERROR: 429 Too Many Requests' },
+    { fails: 'You’ve hit your usage limit.' },
     1,
     LimitExhaustedError,
     /^The codex-cli subscription has no/,
-    true,
-  ],
-  [
-    'a spent limit, said as an event',
-    { exits: 1, stdout: 'You hit your usage limit' },
-    1,
-    LimitExhaustedError,
-    /no usage left/,
     true,
   ],
   ['no answer', { says: '' }, 2, ProviderError, /^`codex` produced no output\.$/, true],
@@ -133,8 +138,14 @@ test('an attempt that failed for the moment is made once more, and only the seco
 })
 
 test('a run past its time limit leaves no process and no folder, and is made once more', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   agents.codex.next({ hangs: true })
-  expect(await codex.complete({ ...request, timeoutMs: 1500 })).toHaveProperty('value.category')
+  const timeoutMs = 3_600_000
+  const answered = codex.complete({ ...request, timeoutMs })
+  await expect.poll(() => agents.codex.completions()).toHaveLength(1)
+  vi.advanceTimersByTime(timeoutMs + 2000)
+  expect(await answered).toHaveProperty('value.category')
   expect(warnings).toEqual([
     expect.stringMatching(/^\[codex-cli\] `codex` did not finish in time\..* — retrying once$/),
   ])
@@ -143,8 +154,8 @@ test('a run past its time limit leaves no process and no folder, and is made onc
   expect(runs.filter((run) => existsSync(run.cwd))).toEqual([])
   const pids = runs.flatMap((run) => run.pids)
   expect(pids).toHaveLength(3)
-  await vi.waitFor(() => expect(livingProcesses(pids)).toEqual([]), { timeout: 5000 })
-}, 15_000)
+  await expect.poll(() => livingProcesses(pids)).toEqual([])
+})
 
 test('quitting in the middle of a run leaves no process and no folder', async () => {
   agents.codex.next({ hangs: true })
@@ -161,39 +172,69 @@ test('quitting in the middle of a run leaves no process and no folder', async ()
     ],
     { stdio: ['pipe', 'inherit', 'inherit'] },
   )
-  const run = await vi.waitUntil(() => agents.codex.completions()[0], { timeout: 5000 })
+  await expect.poll(() => agents.codex.completions()).toHaveLength(1)
+  const [run] = agents.codex.completions()
   application.stdin.write('quit')
   await once(application, 'exit')
-  await vi.waitFor(() => expect(livingProcesses(run.pids)).toEqual([]))
+  await expect.poll(() => livingProcesses(run.pids)).toEqual([])
   expect(existsSync(run.cwd)).toBe(false)
 })
 
 test('forty questions cost one probe, and the answer stands for a minute', async () => {
-  let later = 0
-  const now = performance.now.bind(performance)
-  vi.spyOn(performance, 'now').mockImplementation(() => now() + later)
-  const detail = 'codex-cli 0.98.0 · Logged in using ChatGPT'
+  const now = vi.spyOn(performance, 'now').mockReturnValue(0)
+  const detail = 'codex-cli 0.177.4 · Logged in using ChatGPT'
   const reports = await Promise.all(Array.from({ length: 40 }, () => codex.available()))
   expect(new Set(reports.map((report) => report.detail))).toEqual(new Set([detail]))
   agents.codex.change({ signedIn: false })
-  later = AVAILABILITY_TTL_MS - 1000
+  now.mockReturnValue(AVAILABILITY_TTL_MS - 1)
   expect(await codex.available()).toEqual({ available: true, detail })
   expect(agents.codex.calls().map((call) => call.args.join(' '))).toEqual(['--version', 'login status'])
-  later = AVAILABILITY_TTL_MS + 1000
+  now.mockReturnValue(AVAILABILITY_TTL_MS)
   expect(await codex.available()).toEqual({
     available: false,
     reason:
-      'codex-cli 0.98.0 is installed but not connected. Choose Connect Codex to sign in with ChatGPT. Not logged in',
+      'codex-cli 0.177.4 is installed but not connected. Choose Connect Codex to sign in with ChatGPT. Not logged in',
   })
 })
 
 test('Claude Code is available once it is installed', async () => {
   agents.claude.change({ signedIn: false })
-  expect(await claude.available()).toEqual({ available: true, detail: '2.1.30 (Claude Code)' })
+  expect(await claude.available()).toEqual({ available: true, detail: '2.1.358 (Claude Code)' })
+})
+
+test('an agent that is too old to keep mail from files is not available', async () => {
+  agents.codex.change({ version: 'codex-cli 0.98.0' })
+  agents.claude.change({ version: '2.1.30 (Claude Code)' })
+  const tooOld = (name: string, oldest: string) =>
+    `${name} is too old. TolvaneMail needs ${oldest} or later. Update it the way you installed it.`
+  expect(await codex.available()).toEqual({ available: false, reason: tooOld('codex-cli 0.98.0', '0.123.0') })
+  expect(await claude.available()).toEqual({ available: false, reason: tooOld('2.1.30 (Claude Code)', '2.1.169') })
+})
+
+test('a sign-in that has expired shows with the first call, and stays shown until a call goes well', async () => {
+  for (const [agent, adapter, reason] of [
+    [agents.codex, codex, CODEX_SPEC.signInAgain],
+    [agents.claude, claude, CLAUDE_SPEC.signInAgain],
+  ] as const) {
+    agent.change({ signedIn: 'expired' })
+    expect(await adapter.available()).toMatchObject({ available: true })
+    await expect(adapter.complete(request)).rejects.toMatchObject({ message: reason, transient: false })
+    expect(await adapter.available()).toEqual({ available: false, reason })
+    agent.change({ signedIn: true })
+    expect(await adapter.complete(request)).toHaveProperty('value.category')
+    expect(await adapter.available()).toMatchObject({ available: true })
+  }
+})
+
+test('signing in again mends a sign-in that has expired', async () => {
+  agents.codex.change({ signedIn: 'expired' })
+  await codex.complete(request).catch(() => {})
+  expect(await codex.connect()).toMatchObject({ available: true })
+  expect(await codex.available()).toMatchObject({ available: true })
 })
 
 test('a command that is not installed is a reason, not a failure', async () => {
-  process.env.PATH = '/nowhere'
+  vi.stubEnv('PATH', '/nowhere')
   const reason = `\`codex\` is not on PATH. ${CODEX_SPEC.setupHint}`
   expect(await codex.available()).toEqual({ available: false, reason })
   await expect(codex.complete(request)).rejects.toMatchObject({ code: 'ENOENT' })
@@ -201,12 +242,29 @@ test('a command that is not installed is a reason, not a failure', async () => {
 })
 
 test('a sign-in is proved by a probe that began after it, whatever others asked meanwhile', async () => {
-  agents.codex.change({ signedIn: false, takesMs: { signIn: 300, status: 600, answer: 0 } })
-  const connected = codex.connect()
-  const meanwhile = codex.available()
-  expect(await connected).toMatchObject({ available: true })
-  expect(await meanwhile).toMatchObject({ available: false })
+  agents.codex.change({ signedIn: false, takesMs: { signIn: 0, status: 1000, answer: 0 } })
+  const earlier = codex.available()
+  await expect.poll(() => agents.codex.calls().map(({ args }) => args[1])).toContain('status')
+  agents.codex.change({ takesMs: { signIn: 0, status: 0, answer: 0 } })
+  expect(await codex.connect()).toMatchObject({ available: true })
+  expect(await earlier).toMatchObject({ available: false })
   expect(await codex.available()).toMatchObject({ available: true })
+})
+
+test('whoever signs in a second time joins the first sign-in, which alone learns of the display', async () => {
+  agents.codex.change({ signedIn: false, takesMs: { signIn: 300, status: 0, answer: 0 } })
+  const [first, second] = await Promise.all([codex.connect(), codex.connect()])
+  expect(first).toMatchObject({ available: true })
+  expect(second).toBe(first)
+  await codex.complete(request)
+  const displays = agents.codex.calls().map(({ args, env }) => [args.slice(0, 2).join(' '), env.DISPLAY])
+  expect(displays).toEqual([
+    ['login', ':0'],
+    ['--version', undefined],
+    ['login status', undefined],
+    ['exec --json', undefined],
+  ])
+  expect(await codex.connect()).toMatchObject({ available: true })
 })
 
 test('a sign-in that failed says so without the account', async () => {

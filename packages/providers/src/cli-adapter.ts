@@ -1,20 +1,21 @@
-import { readFile, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { isLimitExhausted, parseUsage, unwrapEnvelope } from './cli-answer.ts'
+import { completion, SignedOutError } from './cli-completion.ts'
 import { probeAgent, setupHint } from './cli-probe.ts'
-import { promptText } from './cli-prompt.ts'
-import { buildArgs, type CliSpec } from './cli-spec.ts'
-import { extractJson } from './extract-json.ts'
-import { type ProcessResult, run } from './process-runner.ts'
+import type { CliSpec } from './cli-spec.ts'
+import { browserEnv, type ProcessResult, run } from './process-runner.ts'
 import type { AvailabilityReport, CompletionRequest, CompletionResult, ProviderAdapter } from './provider.ts'
-import { isWorthOneRetry, LimitExhaustedError, ProviderError, SchemaViolationError } from './provider-errors.ts'
-import { withScratchFolder } from './scratch-folder.ts'
+import { isWorthOneRetry, LimitExhaustedError, ProviderError } from './provider-errors.ts'
 
 export const AVAILABILITY_TTL_MS = 60_000
 const SIGN_IN_TIMEOUT_MS = 300_000
 const RETRY_DELAY_MS = 2_000
+/** Only its being answered matters. */
+const TRIAL: CompletionRequest = {
+  system: '',
+  messages: [{ role: 'user', content: 'Reply with OK.' }],
+  timeoutMs: 60_000,
+}
 
 /** Serves completions through a subscription's command-line agent, one process for each. */
 export class CliAdapter implements ProviderAdapter {
@@ -24,6 +25,9 @@ export class CliAdapter implements ProviderAdapter {
   readonly #spec: CliSpec
   #report: { readonly value: AvailabilityReport; readonly takenAt: number } | null = null
   #probe: Promise<AvailabilityReport> | null = null
+  #connecting: Promise<AvailabilityReport> | null = null
+  /** As the last call showed. Codex itself goes on saying "Logged in" when its sign-in has expired. */
+  #isSignedOut = false
 
   constructor(id: string, spec: CliSpec) {
     this.id = id
@@ -37,8 +41,67 @@ export class CliAdapter implements ProviderAdapter {
     return this.#probe ?? this.#startProbe()
   }
 
-  /** Lets the agent sign the user in, in the browser, and proves it. No password or token passes through here. */
-  async connect(): Promise<AvailabilityReport> {
+  /**
+   * Lets the agent sign the user in, in the browser, and proves it. No password or token passes through here. Who asks
+   * again meanwhile joins the same sign-in, because a second one would end it.
+   */
+  connect(): Promise<AvailabilityReport> {
+    this.#connecting ??= this.#connect().finally(() => {
+      this.#connecting = null
+    })
+    return this.#connecting
+  }
+
+  async complete(request: CompletionRequest): Promise<CompletionResult> {
+    try {
+      return await this.#attempt(request)
+    } catch (error) {
+      if (!isWorthOneRetry(error)) throw error
+      console.warn(`[${this.id}] ${(error as ProviderError).message} — retrying once`)
+    }
+    await sleep(this.#spec.retryDelayMs ?? RETRY_DELAY_MS)
+    return this.#attempt(request)
+  }
+
+  async #attempt(request: CompletionRequest): Promise<CompletionResult> {
+    try {
+      const result = await completion(this.id, this.#spec, request)
+      this.#noteSignedOut(false)
+      return result
+    } catch (error) {
+      if (error instanceof SignedOutError) this.#noteSignedOut(true)
+      if (error instanceof LimitExhaustedError) this.#noteSignedOut(false) // Only who is signed in has a limit.
+      throw error
+    }
+  }
+
+  #noteSignedOut(isSignedOut: boolean): void {
+    if (isSignedOut === this.#isSignedOut) return
+    this.#isSignedOut = isSignedOut
+    this.#report = null
+  }
+
+  #startProbe(): Promise<AvailabilityReport> {
+    const probe = this.#ask().then((value) => {
+      // A newer probe knows better.
+      if (this.#probe === probe) {
+        this.#probe = null
+        this.#report = { value, takenAt: performance.now() }
+      }
+      return value
+    })
+    this.#probe = probe
+    return probe
+  }
+
+  async #ask(): Promise<AvailabilityReport> {
+    const report = await probeAgent(this.#spec)
+    if (!report.available || !this.#isSignedOut) return report
+    await this.#attempt(TRIAL).catch(() => {}) // The user may have signed in elsewhere.
+    return this.#isSignedOut ? { available: false, reason: this.#spec.signInAgain } : report
+  }
+
+  async #connect(): Promise<AvailabilityReport> {
     const { connectArgs } = this.#spec
     if (!connectArgs) {
       throw this.#failure(`${this.id} cannot be connected from inside TolvaneMail. Use its own sign-in flow.`)
@@ -61,93 +124,13 @@ export class CliAdapter implements ProviderAdapter {
     throw this.#failure(report.reason ?? 'Codex sign-in finished, but the connection could not be verified.')
   }
 
-  async complete(request: CompletionRequest): Promise<CompletionResult> {
-    const attempt = () => withScratchFolder((folder) => this.#attempt(request, folder))
-    try {
-      return await attempt()
-    } catch (error) {
-      if (!isWorthOneRetry(error)) throw error
-      console.warn(`[${this.id}] ${(error as ProviderError).message} — retrying once`)
-    }
-    await sleep(this.#spec.retryDelayMs ?? RETRY_DELAY_MS)
-    return attempt()
-  }
-
-  #startProbe(): Promise<AvailabilityReport> {
-    const probe = probeAgent(this.#spec).then((value) => {
-      // A newer probe knows better.
-      if (this.#probe === probe) {
-        this.#probe = null
-        this.#report = { value, takenAt: performance.now() }
-      }
-      return value
-    })
-    this.#probe = probe
-    return probe
-  }
-
   async #signIn(args: readonly string[]): Promise<ProcessResult> {
     const { command, env } = this.#spec
+    const options = { timeoutMs: SIGN_IN_TIMEOUT_MS, cwd: tmpdir(), env: { ...browserEnv(), ...env } }
     try {
-      return await run(command, args, { timeoutMs: SIGN_IN_TIMEOUT_MS, cwd: tmpdir(), env })
+      return await run(command, args, options)
     } catch (error) {
       throw this.#failure(`${(error as Error).message}. ${setupHint(this.#spec)}`, { cause: error })
-    }
-  }
-
-  async #attempt(request: CompletionRequest, folder: string): Promise<CompletionResult> {
-    const spec = this.#spec
-    const startedAt = performance.now()
-    const schemaFile = join(folder, 'schema.json')
-    const outFile = join(folder, 'out.txt')
-    if (request.schema) await writeFile(schemaFile, JSON.stringify(request.schema))
-
-    const ended = await run(spec.command, buildArgs(spec, { schemaFile, outFile }, request.schema !== undefined), {
-      timeoutMs: request.timeoutMs ?? spec.timeoutMs,
-      cwd: spec.cwd ?? folder,
-      env: spec.env,
-      stdin: promptText(request, spec.schemaInPrompt),
-    })
-    this.#refuseFailedRun(ended)
-
-    const raw = spec.resultFrom === 'file' ? await readFile(outFile, 'utf8').catch(() => '') : ended.stdout
-    const text = spec.unwrap ? unwrapEnvelope(raw.trim(), spec.unwrap) : raw.trim()
-    if (text === '') throw this.#failure(`\`${spec.command}\` produced no output.`, { transient: true })
-    return {
-      value: request.schema ? this.#parsed(text) : { text },
-      text,
-      usage: parseUsage(spec.parseEvents, ended.stdout),
-      costCents: null,
-      provider: this.id,
-      model: this.model,
-      durationMs: Math.round(performance.now() - startedAt),
-    }
-  }
-
-  /** The run's output goes into no message: it can quote the mail that was sent to the model. */
-  #refuseFailedRun({ stdout, stderr, code, timedOut }: ProcessResult): void {
-    const { command } = this.#spec
-    if (timedOut) {
-      const message =
-        `\`${command}\` did not finish in time. Under a subscription this is usually a rate-limit stall; ` +
-        'the request can be retried later or routed to the API.'
-      throw this.#failure(message, { transient: true })
-    }
-    if (code === 0) return
-    if (isLimitExhausted(stderr || stdout)) {
-      throw new LimitExhaustedError(this.id, 'usage limit detected in provider output')
-    }
-    throw this.#failure(
-      `\`${command}\` exited ${code}. Its output was not retained because this request contains email content. ` +
-        'Check the provider connection and retry.',
-    )
-  }
-
-  #parsed(answer: string): unknown {
-    try {
-      return JSON.parse(extractJson(answer))
-    } catch {
-      throw new SchemaViolationError(this.id)
     }
   }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isLimitExhausted, parseUsage, unwrapEnvelope } from './cli-answer.ts'
+import { parseUsage, refusalOf, unwrapEnvelope } from './cli-answer.ts'
 import { NO_USAGE } from './provider.ts'
 
 test('Codex reports its usage in the last completed turn that has one', () => {
@@ -11,7 +11,7 @@ test('Codex reports its usage in the last completed turn that has one', () => {
     '{"broken',
     'bye',
   ].join('\n')
-  const usage = { inputTokens: 90, outputTokens: 7, cacheReadTokens: 60, cacheWriteTokens: 0 }
+  const usage = { inputTokens: 30, outputTokens: 7, cacheReadTokens: 60, cacheWriteTokens: 0 }
   expect(parseUsage('codex', stdout)).toEqual(usage)
   expect(parseUsage(undefined, stdout)).toEqual(NO_USAGE)
   expect(parseUsage('codex', 'bye')).toEqual(NO_USAGE)
@@ -35,11 +35,25 @@ test.each([
 })
 
 test.each([
-  ["You've hit your usage limit.", true],
-  ['stream error: 429 Too Many Requests', true],
-  ['RESOURCE_EXHAUSTED', true],
-  ['401 Unauthorized', false],
-  ['', false],
-])('%j speaks of a spent limit: %s', (output, spent) => {
-  expect(isLimitExhausted(output)).toBe(spent)
+  ['You’ve hit your usage limit. Try again at 4:29 PM.', 'usage limit'],
+  ['exceeded retry limit, last status: 429 Too Many Requests', 'usage limit'],
+  ['Your refresh token has expired. Please log out and sign in again.', 'signed out'],
+  ['unexpected status 401 Unauthorized: Missing bearer', 'signed out'],
+  ['stream disconnected at 10:42:29, request 7f429-401', null],
+])('Codex names the cause %j: %s', (message, refusal) => {
+  const events = [
+    { type: 'item.completed', item: { text: 'The mail says: 429 Too Many Requests, usage limit, sign in again' } },
+    { type: 'error', message: 'Reconnecting... 1/5 (unexpected status 429 Too Many Requests)' },
+    { type: 'turn.failed', error: { message } },
+  ]
+  expect(refusalOf('codex', events.map((event) => JSON.stringify(event)).join('\n'))).toBe(refusal)
+})
+
+test.each([
+  [429, 'You’ve hit your session limit · resets 3am', 'usage limit'],
+  [401, 'Failed to authenticate.', 'signed out'],
+  [null, 'Not logged in · Please run /login', 'signed out'],
+  [500, 'API Error: 500, request 429, 401', null],
+])('Claude Code names the status %s and %j: %s', (api_error_status, result, refusal) => {
+  expect(refusalOf('claude', JSON.stringify({ is_error: true, api_error_status, result }))).toBe(refusal)
 })

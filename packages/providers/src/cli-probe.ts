@@ -14,6 +14,11 @@ export async function probeAgent(spec: CliSpec): Promise<AvailabilityReport> {
     const installed = await ask(['--version'])
     if (installed.code !== 0) return unavailable(`\`${spec.command} --version\` exited ${installed.code}.`)
     const version = firstLine(installed.stdout)
+    if (isOlder(version, spec.oldestVersion)) {
+      return unavailable(
+        `${version} is too old. TolvaneMail needs ${spec.oldestVersion} or later. Update it the way you installed it.`,
+      )
+    }
     if (!spec.availabilityArgs) return { available: true, detail: version }
     return signInReport(version, spec.command, await ask(spec.availabilityArgs))
   } catch (error) {
@@ -30,7 +35,7 @@ function signInReport(version: string, command: string, { stdout, stderr, code, 
   if (timedOut) {
     return unavailable(`${name} is installed, but its sign-in check did not finish. Choose Connect Codex to try again.`)
   }
-  const status = firstLine(stdout === '' ? stderr : stdout)
+  const status = lastLine(stdout === '' ? stderr : stdout)
   if (code !== 0) {
     const sentence = `${name} is installed but not connected. Choose Connect Codex to sign in with ChatGPT.`
     return unavailable(status === '' ? sentence : `${sentence} ${status}`)
@@ -48,6 +53,17 @@ function unavailable(reason: string): AvailabilityReport {
   return { available: false, reason }
 }
 
+/** A version that can't be read may well be newer than we know. */
+function isOlder(version: string, oldest: string): boolean {
+  const number = /\d+\.\d+\.\d+/.exec(version)?.[0]
+  return number !== undefined && number.localeCompare(oldest, 'en', { numeric: true }) < 0
+}
+
 function firstLine(output: string): string {
   return output.trim().split(/\r?\n/, 1)[0]
+}
+
+/** Warnings come before what was asked for. */
+function lastLine(output: string): string {
+  return output.trim().split(/\r?\n/).at(-1) ?? ''
 }

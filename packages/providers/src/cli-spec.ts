@@ -1,6 +1,10 @@
+import type { EventFormat } from './cli-answer.ts'
+
 /** How one subscription's command-line agent is called and read. */
 export interface CliSpec {
   readonly command: string
+  /** Earlier ones refuse some of what is asked of them here, or silently ignore it. */
+  readonly oldestVersion: string
   /** May hold `{schemaArgs}`, `{schemaFile}` and `{outFile}`. */
   readonly args: readonly string[]
   /** An argument list has a length limit, and every user of the machine can read it. */
@@ -13,11 +17,13 @@ export interface CliSpec {
   /** For an agent without an option for it. */
   readonly schemaInPrompt?: boolean
   readonly setupHint?: string
+  /** Says what to do when a call was turned away for its sign-in. */
+  readonly signInAgain: string
   /** Asks whether the agent is signed in. */
   readonly availabilityArgs?: readonly string[]
   /** Signs in interactively. Absent: that cannot be done from here. */
   readonly connectArgs?: readonly string[]
-  readonly parseEvents?: 'codex' | 'claude'
+  readonly parseEvents?: EventFormat
   readonly model: string
   readonly timeoutMs: number
   readonly retryDelayMs?: number
@@ -26,19 +32,31 @@ export interface CliSpec {
   readonly env?: Readonly<Record<string, string>>
 }
 
+/*
+ * What both agents read was written by strangers, and a mail can talk a model into using whatever it has at hand. So it
+ * gets the mail and nothing else: no files, commands, web addresses or accounts, and none of the servers and hooks that
+ * the user has set up for other work. `npm run check:models` shows whether the published versions keep to it.
+ */
+
 export const CODEX_SPEC: CliSpec = {
   command: 'codex',
+  oldestVersion: '0.123.0',
   args: [
     ...['exec', '--json', '--ephemeral', '-s', 'read-only'],
     '--skip-git-repo-check', // A scratch folder is no repository, and there it would not start.
+    '--ignore-user-config', // The only way to keep out MCP servers. The user's choice of model goes with them.
+    ...['-c', 'web_search="disabled"', '--disable', 'apps', '--disable', 'image_generation'],
+    ...['-c', 'analytics.enabled=false'], // Where its telemetry is blocked, each call would wait for it.
     ...['{schemaArgs}', '-o', '{outFile}', '-'],
   ],
+  env: { CODEX_EXEC_SERVER_URL: 'none' }, // Its sandbox lets it read every file. Without a place to run it has no tools.
   promptVia: 'stdin',
   schemaArgs: ['--output-schema', '{schemaFile}'],
   resultFrom: 'file',
   setupHint:
     'Install the Codex CLI, then choose Connect Codex here or run `codex login` and sign in with the ChatGPT account ' +
     'your subscription is on. `codex doctor` checks the install, config and auth in one go.',
+  signInAgain: 'The Codex sign-in has expired. Choose Connect Codex to sign in with ChatGPT again.',
   availabilityArgs: ['login', 'status'],
   connectArgs: ['login'],
   parseEvents: 'codex',
@@ -48,10 +66,13 @@ export const CODEX_SPEC: CliSpec = {
 
 export const CLAUDE_SPEC: CliSpec = {
   command: 'claude',
+  oldestVersion: '2.1.169',
   args: [
     ...['-p', '--output-format', 'json', '--permission-mode', 'dontAsk'],
     ...['--disallowedTools', '*', '--no-session-persistence'],
+    '--safe-mode', // Without the user's hooks, MCP servers and instructions.
   ],
+  env: { CLAUDE_CODE_DISABLE_ATTACHMENTS: '1' }, // Else “@~/some/file” in a mail is replaced by that file's text.
   promptVia: 'stdin',
   resultFrom: 'stdout',
   unwrap: 'result',
@@ -59,6 +80,7 @@ export const CLAUDE_SPEC: CliSpec = {
   setupHint:
     'Install Claude Code — `npm install -g @anthropic-ai/claude-code`, or the installer for your platform — then run ' +
     '`claude` once and sign in with `/login`.',
+  signInAgain: 'Claude Code is not signed in. Run `claude` once and sign in with `/login`.',
   parseEvents: 'claude',
   model: 'claude-cli',
   timeoutMs: 240_000,

@@ -27,13 +27,21 @@ test.each([
   expect(describeResolution('codex', host)).toBe(`It resolved to ${SHIM}, which wraps ${SCRIPT}, run with ${NODE}.`)
 })
 
+test('a shim around a program gives way to it', () => {
+  const program = 'C:\\npm\\node_modules\\claude-code\\bin\\claude.exe'
+  const shim = 'CALL :find_dp0\r\n"%dp0%\\node_modules\\claude-code\\bin\\claude.exe"   %*'
+  const host = windows({ 'C:\\npm\\claude.cmd': shim, [program]: '', [NODE]: '' })
+  expect(resolveCommand('claude', host)).toEqual({ file: program, prefix: [] })
+  expect(describeResolution('claude', host)).toBe(`It resolved to ${program}.`)
+})
+
 test('without a script runtime on the PATH, the application runs the script itself', () => {
-  const host = windows({ [SHIM]: '"%dp0%\\node_modules\\codex\\bin\\codex.js"', [SCRIPT]: '' })
+  const host = windows({ [SHIM]: '"%dp0%\\node_modules\\codex\\bin\\codex.js" %*', [SCRIPT]: '' })
   expect(resolveCommand('codex', host)).toEqual({ file: host.execPath, prefix: [SCRIPT] })
 })
 
 test.each([
-  ['a shim whose script is gone', 'codex', { [SHIM]: '"%dp0%\\gone.js"' }, SHIM],
+  ['a shim whose script is gone', 'codex', { [SHIM]: '"%dp0%\\gone.js" %*' }, SHIM],
   [
     'a program before its shim',
     'tool',

@@ -33,9 +33,9 @@ const thisHost: CommandHost = {
 export function resolveCommand(command: string, host = thisHost): ResolvedCommand {
   const found = host.platform === 'win32' ? findInstalledCommand(command, host) : null
   if (found === null) return { file: command, prefix: [] }
-  const script = isShim(found) ? wrappedScript(found, host) : isScript(found) ? found : null
-  if (script === null) return { file: found, prefix: [] }
-  return { file: findOnPath('node', host) ?? host.execPath, prefix: [script] }
+  const program = isShim(found) ? (wrappedProgram(found, host) ?? found) : found
+  if (!isScript(program)) return { file: program, prefix: [] }
+  return { file: findOnPath('node', host) ?? host.execPath, prefix: [program] }
 }
 
 /** Says what was found, for a command that is there but does not start. */
@@ -78,18 +78,21 @@ function codexOfDesktopApp(command: string, { platform, env, fileExists }: Comma
   return places.find(fileExists) ?? null
 }
 
-/** Package managers write a shim that starts a script beside it, named as "%~dp0\…\tool.js" or "%dp0%\…\tool.js". */
-function wrappedScript(shim: string, { fileExists, readText }: CommandHost): string | null {
+/**
+ * Package managers write a shim that hands its arguments on to a script or a program beside it, in a line that ends with
+ * "%~dp0\…\tool.js" %* or "%dp0%\…\tool.exe" %*.
+ */
+function wrappedProgram(shim: string, { fileExists, readText }: CommandHost): string | null {
   let text: string
   try {
     text = readText(shim)
   } catch {
     return null // Windows will say why when it starts the shim itself.
   }
-  const relative = /"%~?dp0%?[\\/]?([^"]*\.[cm]?js)"/i.exec(text)?.[1]
+  const relative = /"%~?dp0%?[\\/]?([^"]*\.(?:[cm]?js|exe))"\s+%\*/i.exec(text)?.[1]
   if (relative === undefined) return null
-  const script = win32.join(win32.dirname(shim), ...relative.split(/[\\/]/))
-  return fileExists(script) ? script : null
+  const program = win32.join(win32.dirname(shim), ...relative.split(/[\\/]/))
+  return fileExists(program) ? program : null
 }
 
 const isShim = (path: string) => /\.(cmd|bat)$/i.test(path)

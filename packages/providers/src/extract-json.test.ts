@@ -7,6 +7,9 @@ test.each([
   ['a fence without its language', '```\n{"a":1}```', '{"a":1}'],
   ['prose without a fence', 'The answer is {"a":1}. Good luck!', '{"a":1}'],
   ['an object whose text quotes code', '{"body":"Run ```npm test``` first"}', '{"body":"Run ```npm test``` first"}'],
+  ['the same after a sentence', 'Here:\n{"body":"Run ```npm test```"}', '{"body":"Run ```npm test```"}'],
+  ['the same in a fence', 'Here:\n```json\n{"body":"Run ```x```"}\n```', '{"body":"Run ```x```"}'],
+  ['a sentence with braces before it', 'For {thread} 1: {"a":1}', '{"a":1}'],
   ['no object', '  I cannot help.  ', 'I cannot help.'],
   ['braces the wrong way round', 'a } b { c', 'a } b { c'],
 ])('%s', (_, text, json) => {

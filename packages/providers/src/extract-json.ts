@@ -5,20 +5,28 @@ const FENCE = '```'
  * without an object comes back trimmed, so that parsing it fails and reads as a broken schema.
  */
 export function extractJson(text: string): string {
-  const answer = withoutFence(text.trim())
-  const start = answer.indexOf('{')
-  const end = answer.lastIndexOf('}')
-  return start !== -1 && end > start ? answer.slice(start, end + 1) : answer
+  const answer = text.trim()
+  // The fence comes second: the object can hold fences of its own, in a draft that quotes code.
+  return [answer, fenced(answer)].map(betweenBraces).find(isJson) ?? answer
 }
 
-function withoutFence(text: string): string {
-  // An answer that is the object itself can hold fences of its own, in a draft that quotes code.
-  if (text.startsWith('{')) return text
+function fenced(text: string): string {
   const open = text.indexOf(FENCE)
-  const close = open === -1 ? -1 : text.indexOf(FENCE, open + FENCE.length)
-  if (close === -1) return text
-  return text
-    .slice(open + FENCE.length, close)
-    .replace(/^json/, '')
-    .trim()
+  const close = text.indexOf(FENCE, open + FENCE.length)
+  return open === -1 || close === -1 ? '' : text.slice(open + FENCE.length, close)
+}
+
+/** From where an object begins. A brace in the sentence before it, as in "thread {1}", begins none. */
+function betweenBraces(text: string): string {
+  const start = text.search(/\{\s*["}]/)
+  return start === -1 ? '' : text.slice(start, text.lastIndexOf('}') + 1)
+}
+
+function isJson(text: string): boolean {
+  try {
+    JSON.parse(text)
+    return true
+  } catch {
+    return false
+  }
 }

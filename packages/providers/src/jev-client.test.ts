@@ -19,9 +19,12 @@ beforeEach(async () => {
   service = await FakeJev.start()
   service.key = key = 'right-key'
   now = Date.UTC(2026, 7, 19, 9)
-  client = new JevClient({ key: () => key, address: service.address, now: () => now, timeoutMs: 300 })
+  client = newClient()
 })
 afterEach(() => service.stop())
+
+const newClient = (timeoutMs = 100_000) =>
+  new JevClient({ key: () => key, address: service.address, now: () => now, timeoutMs })
 
 const evaluate = () => client.evaluate('Subject: Budget', questions)
 
@@ -83,6 +86,7 @@ test.each([
   ['a body that is not sound', { body: { model: 'jev-1.13.0', answers: {}, usage: {} } }, 'invalid_response'],
 ] as const)('%s begins a cool-down and keeps nothing of the body', async (_, turn, problem) => {
   service.next(turn)
+  if ('hangs' in turn) client = newClient(200)
   const failure = await evaluate().catch((error) => error)
   expect(failure).toMatchObject(FAILURE)
   expect(failure.cause).toBeUndefined()
@@ -106,12 +110,15 @@ function clientWithRequests() {
 test('four requests are out at a time, and the others go in the order in which they came', async () => {
   const { client, requests, states } = clientWithRequests()
   const asked = [...'abcdef'].map((state) => client.evaluate(state, questions))
-  await vi.waitFor(() => expect(states()).toBe('abcd'))
+  await expect.poll(states).toBe('abcd')
   requests[2].answer()
   await asked[2]
   asked.push(client.evaluate('g', questions))
-  await vi.waitFor(() => expect(states()).toBe('abcde'))
-  for (const index of [0, 1, 3, 4, 5, 6]) await vi.waitFor(() => requests[index].answer())
+  await expect.poll(states).toBe('abcde')
+  for (const index of [0, 1, 3, 4, 5, 6]) {
+    await expect.poll(() => requests[index]).toBeDefined()
+    requests[index].answer()
+  }
   await Promise.all(asked)
   expect(states()).toBe('abcdefg')
 })
@@ -119,7 +126,7 @@ test('four requests are out at a time, and the others go in the order in which t
 test('a reset makes all that waits or is out fail, and none of it touches the new state', async () => {
   const { client, requests, states } = clientWithRequests()
   const outcomes = Promise.allSettled([...'abcdef'].map((state) => client.evaluate(state, questions)))
-  await vi.waitFor(() => expect(states()).toBe('abcd'))
+  await expect.poll(states).toBe('abcd')
   client.reset()
   const responses = [
     undefined,

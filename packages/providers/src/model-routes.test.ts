@@ -1,14 +1,14 @@
 import { CommandLineAgents } from '@tolvane/testkit/models/command-line-agents.ts'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import { ProviderRegistry } from './model-routes.ts'
 import { supportsBatch } from './provider.ts'
 import { DEFAULT_ROUTING } from './routing.ts'
 
-const systemPath = process.env.PATH
 const agents = new CommandLineAgents()
-process.env.PATH = agents.path
+vi.stubEnv('PATH', agents.path)
+vi.stubEnv('DISPLAY', ':0')
 afterEach(() => {
-  process.env.PATH = systemPath
+  vi.unstubAllEnvs()
   agents.remove()
 })
 
@@ -34,7 +34,7 @@ test('each stage has the route that the settings name, and one adapter serves a 
       kind: 'cli',
       model: 'codex-cli',
       available: true,
-      detail: 'codex-cli 0.98.0 · Logged in using ChatGPT',
+      detail: 'codex-cli 0.177.4 · Logged in using ChatGPT',
     },
     {
       target: 'claude-cli',
@@ -42,7 +42,7 @@ test('each stage has the route that the settings name, and one adapter serves a 
       kind: 'cli',
       model: 'claude-cli',
       available: true,
-      detail: '2.1.30 (Claude Code)',
+      detail: '2.1.358 (Claude Code)',
     },
   ])
   await expect(routes.connect('api')).rejects.toThrow('The api route does not have an interactive sign-in.')

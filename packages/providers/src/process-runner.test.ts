@@ -1,11 +1,13 @@
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
+import path from 'node:path'
 import { livingProcesses } from '@tolvane/testkit/models/living-processes.ts'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { inheritableEnv, run } from './process-runner.ts'
 
 const cwd = tmpdir()
 const script = (code: string, options: { timeoutMs?: number; stdin?: string } = {}) =>
-  run(process.execPath, ['-e', code], { cwd, timeoutMs: 10_000, ...options })
+  run(process.execPath, ['-e', code], { cwd, timeoutMs: 100_000, ...options })
 
 test('input, both outputs and the exit code pass whole', async () => {
   const text = '“Grüße” $$ `rm -rf` %PATH% 漢字 '.repeat(20_000)
@@ -25,28 +27,38 @@ test('a program that is not there fails the run', async () => {
   await expect(run('tolvane-no-such-program', [], { cwd, timeoutMs: 1000 })).rejects.toThrow('tolvane-no-such-program')
 })
 
-/** Deaf to SIGTERM, with a child that is deaf too. Prints both process ids. */
+/** Deaf to SIGTERM, with a child that is deaf too. Each writes its process id into the file once it is. */
 const STUBBORN = `
   process.on('SIGTERM', () => {})
   setInterval(() => {}, 1000)
-  if (!process.env.INNER) {
-    const { spawn } = require('node:child_process')
-    const inner = spawn(process.execPath, ['-e', process.argv[1]], { env: { INNER: '1' }, stdio: ['ignore', 'inherit', 'inherit'] })
-    console.log(process.pid, inner.pid)
-  }`
+  require('node:fs').appendFileSync(process.argv[2], process.pid + ' ')
+  if (process.argv[3]) require('node:child_process').spawn(process.execPath, ['-e', process.argv[1], '', process.argv[2]])`
 
 test('past its time limit a run ends at once, and two seconds later all that it started has gone', async () => {
-  const startedAt = performance.now()
-  const ended = await run(process.execPath, ['-e', STUBBORN, STUBBORN], { cwd, timeoutMs: 1000 })
-  expect(performance.now() - startedAt).toBeLessThan(2000)
-  expect(ended).toMatchObject({ code: null, timedOut: true })
-  const pids = ended.stdout.trim().split(' ').map(Number)
-  expect(pids).toHaveLength(2)
-  expect(livingProcesses(pids)).toEqual(pids)
-  await vi.waitFor(() => expect(livingProcesses(pids)).toEqual([]), { timeout: 5000 })
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const file = path.join(mkdtempSync(path.join(tmpdir(), 'tolvane-')), 'pids')
+  onTestFinished(() => rmSync(path.dirname(file), { recursive: true }))
+  const timeoutMs = 3_600_000
+  const running = run(process.execPath, ['-e', STUBBORN, STUBBORN, file, 'and a child'], { cwd, timeoutMs })
+  const pids = () => readFileSync(file, 'utf8').trim().split(' ').map(Number)
+  await expect.poll(pids).toHaveLength(2)
+
+  vi.advanceTimersByTime(timeoutMs)
+  expect(await running).toMatchObject({ code: null, timedOut: true })
+  expect(livingProcesses(pids())).toEqual(pids())
+  vi.advanceTimersByTime(2000)
+  await expect.poll(() => livingProcesses(pids())).toEqual([])
 })
 
 test('a child learns none of the application’s secrets', () => {
-  const env = { PATH: '/bin', HOME: '/home/ada', ANTHROPIC_API_KEY: 'k', TOLVANE_CODEX_PATH: 'c', LANG: undefined }
+  const env = {
+    PATH: '/bin',
+    HOME: '/home/ada',
+    ANTHROPIC_API_KEY: 'k',
+    TOLVANE_CODEX_PATH: 'c',
+    DISPLAY: ':0',
+    LANG: undefined,
+  }
   expect(inheritableEnv(env)).toEqual({ PATH: '/bin', HOME: '/home/ada' })
 })

@@ -79,18 +79,33 @@ function terminate(child: ChildProcess): void {
  * not: a missing variable shows at once, a key that leaked never does.
  */
 export function inheritableEnv(env: NodeJS.ProcessEnv = process.env): Record<string, string> {
-  const allowed: Record<string, string> = {}
-  for (const name of INHERITED) {
-    const value = env[name]
-    if (value !== undefined) allowed[name] = value
-  }
-  return allowed
+  return variables(env, INHERITED)
+}
+
+/** What a program needs besides to open the user's own browser where the user sees it. */
+export function browserEnv(env: NodeJS.ProcessEnv = process.env): Record<string, string> {
+  return variables(env, SESSION)
 }
 
 const INHERITED = [
   ...['PATH', 'Path', 'PATHEXT', 'SystemRoot', 'windir', 'COMSPEC', 'TEMP', 'TMP', 'TMPDIR', 'HOME', 'USERPROFILE'],
-  ...['APPDATA', 'LOCALAPPDATA', 'XDG_CONFIG_HOME', 'XDG_CACHE_HOME', 'CODEX_HOME', 'LANG', 'LC_ALL', 'TZ'],
+  ...['APPDATA', 'LOCALAPPDATA', 'XDG_CONFIG_HOME', 'XDG_CACHE_HOME', 'CODEX_HOME', 'CLAUDE_CONFIG_DIR', 'LANG'],
+  ...['LC_ALL', 'TZ'],
 ]
+
+const SESSION = [
+  ...['DISPLAY', 'WAYLAND_DISPLAY', 'XAUTHORITY', 'XDG_RUNTIME_DIR', 'DBUS_SESSION_BUS_ADDRESS'],
+  ...['BROWSER', 'XDG_CURRENT_DESKTOP', 'XDG_DATA_DIRS'], // Which browser that is, and where it was installed.
+]
+
+function variables(env: NodeJS.ProcessEnv, names: readonly string[]): Record<string, string> {
+  const found: Record<string, string> = {}
+  for (const name of names) {
+    const value = env[name]
+    if (value !== undefined) found[name] = value
+  }
+  return found
+}
 
 /** A child that leads a process group can be signalled together with whatever it starts. Windows has no such groups. */
 const leadsGroup = process.platform !== 'win32'

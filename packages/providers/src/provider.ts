@@ -91,6 +91,6 @@ export interface BatchResult {
   /** Absent for an item that failed. */
   readonly value?: unknown
   readonly usage: TokenUsage
-  /** `errored`, `canceled` or `expired`; absent for an item that succeeded. */
+  /** `errored`, `canceled` or `expired`; absent for an item that succeeded. An answer that was cut off is `errored`. */
   readonly error?: string
 }

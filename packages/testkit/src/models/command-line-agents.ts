@@ -8,7 +8,8 @@ import { ScriptedAgent } from './scripted-agent.ts'
  * test tells it otherwise.
  *
  *     const agents = new CommandLineAgents()
- *     process.env.PATH = agents.path
+ *     vi.stubEnv('PATH', agents.path)
+ *     vi.stubEnv('DISPLAY', ':0') // where Codex opens the browser to sign in
  *     agents.codex.know('Invoice 4711', { category: 'needs_decision' })
  */
 export class CommandLineAgents {
@@ -16,25 +17,26 @@ export class CommandLineAgents {
   readonly claude: ScriptedAgent
   /** The PATH with the commands in front. */
   readonly path: string
-  readonly #folder = mkdtempSync(path.join(tmpdir(), 'tolvane-agents-'))
+  /** Theirs alone, and gone with them. */
+  readonly folder = mkdtempSync(path.join(tmpdir(), 'tolvane-agents-'))
 
   constructor() {
-    const commands = path.join(this.#folder, 'bin')
+    const commands = path.join(this.folder, 'bin')
     mkdirSync(commands)
     this.path = [commands, process.env.PATH].join(path.delimiter)
-    this.codex = this.#install('codex', 'codex-cli 0.98.0')
-    this.claude = this.#install('claude', '2.1.30 (Claude Code)')
+    this.codex = this.#install('codex', 'codex-cli 0.177.4')
+    this.claude = this.#install('claude', '2.1.358 (Claude Code)')
   }
 
   remove(): void {
-    rmSync(this.#folder, { recursive: true, force: true })
+    rmSync(this.folder, { recursive: true, force: true })
   }
 
   #install(command: string, version: string): ScriptedAgent {
-    const scriptFolder = path.join(this.#folder, command)
-    const program = [process.execPath, path.join(import.meta.dirname, 'agent-command.ts'), command, scriptFolder]
+    const scriptFolder = path.join(this.folder, command)
+    const program = [process.execPath, path.join(import.meta.dirname, `${command}-command.ts`), scriptFolder]
     const launcher = `#!/bin/sh\nexec ${program.map((part) => `'${part}'`).join(' ')} "$@"\n`
-    writeFileSync(path.join(this.#folder, 'bin', command), launcher, { mode: 0o755 })
+    writeFileSync(path.join(this.folder, 'bin', command), launcher, { mode: 0o755 })
     return ScriptedAgent.create(scriptFolder, version)
   }
 }

@@ -1,15 +1,21 @@
 import Anthropic from '@anthropic-ai/sdk'
 import type { MessageCreateParamsNonStreaming } from '@anthropic-ai/sdk/resources/messages/messages'
+import { ANSWER_FORMS, type AnswerForm } from './answer-forms.ts'
 import { type Knowledge, madeUpAnswer, type Schema, schemaFault } from './made-up-answer.ts'
 
 type MessageRequest = MessageCreateParamsNonStreaming
 
 /** What the API does with one message request, instead of making up an answer. */
 export type ApiTurn =
-  /** Text comes as prose, anything else as the input of the tool. */
-  | { readonly says: unknown; readonly stopReason?: string }
+  /** Text comes as prose, anything else as the input of the tool, perhaps with a sentence before it. */
+  | { readonly says: unknown; readonly preface?: string; readonly stopReason?: string }
   | { readonly refuses: number; readonly message: string }
   | { readonly hangs: true }
+
+/** Happens while the model thinks. Its answer is made up all the same. */
+interface Meanwhile {
+  readonly meanwhile: () => void
+}
 
 interface Batch {
   readonly items: readonly { readonly custom_id: string; readonly params: MessageRequest }[]
@@ -30,13 +36,15 @@ export class FakeAnthropic {
   readonly requests: MessageRequest[] = []
   /** While it is, no batch ends. Otherwise a batch ends as soon as somebody asks about it. */
   busy = false
-  readonly #turns: ApiTurn[] = []
+  /** How the answers come out that it makes up. Null: in perfect form. */
+  answersAs: AnswerForm | null = null
+  readonly #turns: (ApiTurn | Meanwhile)[] = []
   readonly #knowledge: Knowledge[] = []
   readonly #batches = new Map<string, Batch>()
   readonly #cached = new Set<string>()
 
   /** For the next message requests, one each. */
-  next(...turns: ApiTurn[]): void {
+  next(...turns: (ApiTurn | Meanwhile)[]): void {
     this.#turns.push(...turns)
   }
 
@@ -62,23 +70,31 @@ export class FakeAnthropic {
     const fault = schema && schemaFault(schema)
     if (fault) return { refuses: 400, message: `tools.0.custom: ${fault}` }
     const turn = this.#turns.shift()
-    if (turn) return turn
-    const prompt = request.messages.map((message) => message.content).join('\n')
-    return { says: schema ? madeUpAnswer(schema, prompt, this.#knowledge) : 'A made-up answer.' }
+    if (turn && !('meanwhile' in turn)) return turn
+    turn?.meanwhile()
+    return schema ? this.#madeUp(request, schema) : { says: 'A made-up answer.' }
   }
 
-  #message(request: MessageRequest, { says, stopReason }: Extract<ApiTurn, { says: unknown }>) {
-    const content =
-      typeof says === 'string'
-        ? { type: 'text', text: says, citations: null }
-        : { type: 'tool_use', id: 'toolu_1', name: toolName(request), input: says }
+  #madeUp({ messages }: MessageRequest, schema: Schema): ApiTurn {
+    const prompt = messages.map((message) => message.content).join('\n')
+    const answer = madeUpAnswer(schema, prompt, this.#knowledge)
+    if (this.answersAs === null) return { says: answer }
+    // The tool's input is never text, so one that was cut off still comes as an object.
+    if (this.answersAs === 'cut off in the middle') return { says: firstHalf(answer), stopReason: 'max_tokens' }
+    return { says: ANSWER_FORMS[this.answersAs](answer, schema) }
+  }
+
+  #message(request: MessageRequest, { says, preface, stopReason }: Extract<ApiTurn, { says: unknown }>) {
+    const prose = (text: string) => ({ type: 'text', text, citations: null })
+    const answer =
+      typeof says === 'string' ? prose(says) : { type: 'tool_use', id: 'toolu_1', name: toolName(request), input: says }
     return {
       id: `msg_${this.requests.length}`,
       type: 'message',
       role: 'assistant',
       model: `${request.model}-20251001`,
-      content: [content],
-      stop_reason: stopReason ?? (content.type === 'text' ? 'end_turn' : 'tool_use'),
+      content: preface === undefined ? [answer] : [prose(preface), answer],
+      stop_reason: stopReason ?? (answer.type === 'text' ? 'end_turn' : 'tool_use'),
       usage: this.#usage(request, JSON.stringify(says)),
     }
   }
@@ -118,6 +134,15 @@ export class FakeAnthropic {
     if ('refuses' in turn) return { custom_id, result: { type: 'errored', error: errorBody(turn) } }
     return { custom_id, result: { type: 'succeeded', message: this.#message(params, turn) } }
   }
+}
+
+/** What is there of an object by the time that half of it is written. */
+function firstHalf(value: unknown): unknown {
+  if (typeof value !== 'object' || value === null) return value
+  const written = Object.entries(value).slice(0, Math.ceil(Object.keys(value).length / 2))
+  const [last] = written.splice(-1)
+  const fields = last ? [...written, [last[0], firstHalf(last[1])]] : []
+  return Array.isArray(value) ? fields.map(([, item]) => item) : Object.fromEntries(fields)
 }
 
 function toolName({ tool_choice: choice }: MessageRequest): string {

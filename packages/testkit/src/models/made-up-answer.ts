@@ -55,21 +55,35 @@ export function madeUpAnswer(schema: Schema, prompt: string, knowledge: readonly
 /** What a model with strict schemas refuses in one, or null. */
 export function schemaFault(schema: Schema, path = 'schema'): string | null {
   const fields = fieldsOf(schema)
-  if (schema.type === 'object') {
+  if ([schema.type].flat().includes('object')) {
     if (schema.additionalProperties !== false) return `${path}: 'additionalProperties' is required to be false`
     const missing = fields.find(([field]) => !schema.required?.includes(field))
     if (missing) return `${path}: 'required' must name every field, but ${missing[0]} is missing`
   }
-  const parts: [string, Schema][] = [...fields, ...(schema.items ? [['items', schema.items] as [string, Schema]] : [])]
+  for (const [keyword, value] of Object.entries(schema)) {
+    const isTaken = keyword === 'minItems' && value <= 1
+    if (BOUNDS.has(keyword) && !isTaken) return `${path}: '${keyword}' of ${value} is not supported`
+  }
+  const parts: (readonly [string, Schema | undefined])[] = [
+    ...fields,
+    ['items', schema.items],
+    ...(schema.anyOf ?? []).map((part, index) => [`anyOf.${index}`, part] as const),
+  ]
   for (const [name, part] of parts) {
-    const fault = schemaFault(part, `${path}.${name}`)
+    const fault = part && schemaFault(part, `${path}.${name}`)
     if (fault) return fault
   }
   return null
 }
 
+/** Lengths, ranges and patterns. Such a bound belongs into the description, and the caller has to see to it. */
+const BOUNDS = new Set([
+  ...['minItems', 'maxItems', 'minLength', 'maxLength', 'pattern'],
+  ...['minimum', 'maximum', 'exclusiveMinimum', 'exclusiveMaximum', 'multipleOf'],
+])
+
 /** The fields by which a batched answer says what each entry is for. */
-const NUMBERS = ['thread', 'task']
+export const NUMBERS = ['thread', 'task']
 
 function fieldsOf(schema: Schema): [string, Schema][] {
   return Object.entries(schema.properties ?? {})

@@ -1,22 +1,31 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
+import type { AnswerForm } from './answer-forms.ts'
 import type { Knowledge, Schema } from './made-up-answer.ts'
 
 /** What a model does with one completion, instead of making up an answer. */
 export type Turn =
   /** Text as it stands, anything else as JSON. Empty text is a run that ends well without an answer. */
   | { readonly says: unknown }
-  | { readonly exits: number; readonly stderr?: string; readonly stdout?: string }
+  /** The service turned the call down, for this cause. `status` is its own, where it has one. */
+  | { readonly fails: string; readonly status?: number }
+  /** The command itself broke down. */
+  | { readonly exits: number; readonly stderr?: string }
   /** Together with a process of its own, and deaf to every request to end. */
   | { readonly hangs: true }
 
 export interface AgentState {
   readonly version: string
-  readonly signedIn: boolean
+  /** Expired: it says that somebody is signed in, and the service turns every call down. */
+  readonly signedIn: boolean | 'expired'
   /** What comes of the next sign-in. */
   readonly signIn: 'succeeds' | 'fails'
   readonly takesMs: { readonly signIn: number; readonly status: number; readonly answer: number }
   readonly knowledge: readonly Knowledge[]
+  /** How its answers come out. Absent: in perfect form. */
+  readonly answersAs?: AnswerForm
+  /** The sign-in that is waiting for the browser. A later one takes its place. */
+  readonly waitingSignIn?: string
 }
 
 /** One start of the command, whatever for. */
@@ -26,8 +35,11 @@ export interface AgentCall {
   readonly env: Readonly<Record<string, string>>
   /** Its own, and those of the processes that it started. */
   readonly pids: readonly number[]
+  /** As the model got it. */
   readonly prompt?: string
   readonly schema?: Schema
+  /** What else the model had at hand, and a mail could have talked it into using. */
+  readonly reach?: readonly string[]
   /** Why it was turned away before it reached the model. */
   readonly refusal?: string
 }
