@@ -63,6 +63,8 @@ export class AppMachine {
 export class AppProcess {
   /** What it has written to the console. */
   output = ''
+  /** The longest time, up to the last answer, in which nobody else had a turn in the background process. */
+  longestTurnMs = 0
   /** Its exit code and signal. */
   readonly ended: Promise<unknown>
   readonly #child: ChildProcess
@@ -76,8 +78,9 @@ export class AppProcess {
       for (const question of this.#questions) question.reject(new Error(`The application has ended:\n${this.output}`))
     })
     child.on('message', (message: FromApp) => {
-      if (message.kind === 'browse') void openBrowser(message.url)
-      else if (message.error !== undefined) this.#questions[message.id]?.reject(new Error(message.error))
+      if (message.kind === 'browse') return void openBrowser(message.url)
+      this.longestTurnMs = message.longestTurnMs
+      if (message.error !== undefined) this.#questions[message.id]?.reject(new Error(message.error))
       else this.#questions[message.id]?.resolve(message.value)
     })
   }

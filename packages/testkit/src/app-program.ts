@@ -2,7 +2,9 @@ import { openOutside } from '@tolvane/app/main/outside.ts'
 import { startApp } from '@tolvane/app/main/start.ts'
 import { systemClock } from '@tolvane/core/clock.ts'
 import { FakeSecrets } from './fake-desktop.ts'
+import { HurriedClock } from './hurried-clock.ts'
 import { fetchThrough } from './loopback-service.ts'
+import { watchTurns } from './thread-time.ts'
 
 export interface AppSetup {
   /** The folder with the built application. */
@@ -23,7 +25,14 @@ export interface PageQuestion {
 
 export type FromApp =
   | { readonly kind: 'browse'; readonly url: string }
-  | { readonly kind: 'answer'; readonly id: number; readonly value?: unknown; readonly error?: string }
+  | {
+      readonly kind: 'answer'
+      readonly id: number
+      /** The longest time so far in which nobody else had a turn in the background process. */
+      readonly longestTurnMs: number
+      readonly value?: unknown
+      readonly error?: string
+    }
 
 /** The application in a process of its own. See `AppProcess`, which starts it. */
 const { built, port, key, speed }: AppSetup = JSON.parse(process.env.TOLVANE_TEST_SETUP ?? '{}')
@@ -38,16 +47,17 @@ const started = startApp({
   desktop,
   fetch: fetchThrough(port),
   clock: { ...systemClock, after: (delayMs, action) => systemClock.after(delayMs / speed, action) },
-})
+  requestClock: new HurriedClock(),
+}).then(watchTurns)
 
 process.on('message', async ({ id, expression }: PageQuestion) => {
-  await started
+  const longestTurnMs = await started
   const [window] = desktop.windows.all()
   const answer = await window?.page.evaluate(expression).then(
     (value) => ({ value }),
     (error: Error) => ({ error: error.message }),
   )
-  tell({ kind: 'answer', id, ...(answer ?? { error: 'No window is open.' }) })
+  tell({ kind: 'answer', id, longestTurnMs: longestTurnMs(), ...(answer ?? { error: 'No window is open.' }) })
 })
 process.channel?.unref() // the application has to stay alive by itself
 

@@ -3,6 +3,8 @@ import type { AppWindow, BridgeCall, PageAddress, PageControl, WindowKind, Windo
 /** Windows without a page. A test asks and closes in the page's place, and sees what was pushed to it. */
 export class FakeWindows implements Windows {
   readonly prepared: WindowKind[] = []
+  /** What the prepared window says, or null. */
+  explanation: string | null = null
   #open: FakeWindow[] = []
   #focused: FakeWindow | null = null
   #lastId = 0
@@ -13,6 +15,10 @@ export class FakeWindows implements Windows {
 
   prepare(kind: WindowKind): void {
     this.prepared.push(kind)
+  }
+
+  explain(text: string): void {
+    this.explanation = text
   }
 
   open(kind: WindowKind, address: PageAddress): FakeWindow {

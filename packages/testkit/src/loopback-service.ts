@@ -17,6 +17,8 @@ export interface SeenRequest {
 export type Fault =
   /** The service refuses before it does anything, with its own word for the reason. */
   | { readonly status: number; readonly code?: string; readonly retryAfter?: string }
+  /** Somebody on the way, such as a proxy, answers in the service's place. */
+  | { readonly status: number; readonly page: string }
   /** The connection breaks before the service does anything. */
   | 'no answer'
   /** The service does as asked, but the connection breaks before it can say so. */
@@ -24,7 +26,9 @@ export type Fault =
 
 export interface ServiceAnswer {
   readonly status: number
+  /** Goes out as JSON, but for text and bytes, which go out as they are. */
   readonly body?: unknown
+  readonly headers?: Readonly<Record<string, string>>
 }
 
 /** Ends a request with the service's refusal. */
@@ -39,6 +43,9 @@ export class Refusal extends Error {
   }
 }
 
+/** The real service has no such request, so nobody can have meant to make it. */
+export class UnknownRequest extends Refusal {}
+
 /** Brings requests for the real addresses to the service on this port, which may run in another thread. */
 export function fetchThrough(port: number): typeof globalThis.fetch {
   return (input, init) => {
@@ -50,6 +57,8 @@ export function fetchThrough(port: number): typeof globalThis.fetch {
 /** A provider's HTTP services on this machine, with a record of what was asked and with faults at will. */
 export abstract class LoopbackService {
   readonly requests: SeenRequest[] = []
+  /** What the real service would not have understood. It fails the test that asked, when the service closes. */
+  readonly unknownRequests: string[] = []
   /** Asked about every request. */
   fault: (request: SeenRequest) => Fault | null = () => null
   /** What every path of the real service starts with. */
@@ -65,6 +74,11 @@ export abstract class LoopbackService {
 
   protected abstract refusalBody(refusal: Refusal): unknown
 
+  /** What the service's answers are dated with. */
+  protected now(): Date {
+    return new Date()
+  }
+
   protected async listen(): Promise<void> {
     this.#server.listen(0, '127.0.0.1')
     await once(this.#server, 'listening')
@@ -74,6 +88,9 @@ export abstract class LoopbackService {
     this.#server.closeAllConnections()
     this.#server.close()
     await once(this.#server, 'close')
+    if (this.unknownRequests.length > 0) {
+      throw new Error(`The real service knows no such request:\n${this.unknownRequests.join('\n')}`)
+    }
   }
 
   get port(): number {
@@ -97,11 +114,16 @@ export abstract class LoopbackService {
     const fault = this.fault(seen)
     const body = await buffer(request)
     if (fault === 'no answer') return void request.socket.destroy()
+    response.setHeader('Date', this.now().toUTCString())
+    if (fault !== null && typeof fault === 'object' && 'page' in fault) {
+      return void response.writeHead(fault.status, { 'Content-Type': 'text/html' }).end(fault.page)
+    }
     const answer = this.#answerOrRefusal(seen, url, body, typeof fault === 'object' ? fault : null)
     if (fault === 'answer lost') return void request.socket.destroy()
     if (typeof fault === 'object' && fault?.retryAfter) response.setHeader('Retry-After', fault.retryAfter)
-    response.writeHead(answer.status, { 'Content-Type': 'application/json' })
-    response.end(answer.body === undefined ? undefined : JSON.stringify(answer.body))
+    response.writeHead(answer.status, { 'Content-Type': 'application/json', ...answer.headers })
+    const isRaw = typeof answer.body === 'string' || answer.body instanceof Uint8Array
+    response.end(isRaw || answer.body === undefined ? answer.body : JSON.stringify(answer.body))
   }
 
   #answerOrRefusal(
@@ -114,6 +136,9 @@ export abstract class LoopbackService {
       if (!fault) return this.answer(request, url, body)
       throw new Refusal(fault.status, fault.code ?? 'FaultInjected', 'The service was told to refuse this request.')
     } catch (error) {
+      if (error instanceof UnknownRequest) {
+        this.unknownRequests.push(`${request.method} ${request.path}: ${error.message}`)
+      }
       if (error instanceof Refusal) return { status: error.status, body: this.refusalBody(error) }
       throw error
     }

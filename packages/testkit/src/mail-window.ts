@@ -1,4 +1,5 @@
 import { vi } from 'vitest'
+import { FakeClock } from './fake-clock.ts'
 import { FakeGmail } from './gmail/fake-gmail.ts'
 import { FakeGraph } from './graph/fake-graph.ts'
 import { freePort } from './loopback-ports.ts'
@@ -11,7 +12,10 @@ const CONNECTING = {
     .then(() => tolvane.connectMailbox('google'))`,
 }
 
-/** The application in a real window, with a mailbox of that provider. `fill` puts the mail there that it begins with. */
+/**
+ * The application in a real window, with a mailbox of that provider. `fill` puts the mail there that it begins with. Time
+ * passes for the screens alone, until the test moves `clock`: a mail that is sent waits for that.
+ */
 export async function openMailWindow<Provider extends 'microsoft' | 'google'>(
   provider: Provider,
   fill: (mailbox: ServiceOf<Provider>['mailbox']) => void,
@@ -20,10 +24,11 @@ export async function openMailWindow<Provider extends 'microsoft' | 'google'>(
   fill(service.mailbox)
   vi.stubEnv('TOLVANE_MS_REDIRECT_PORT', String(await freePort()))
   vi.stubEnv('TOLVANE_GOOGLE_REDIRECT_PORT', String(await freePort()))
+  const clock = new FakeClock(new Date())
   const app = new TestApp()
   app.desktop.isPackaged = true // else the client ids would be kept beside the sources
   app.desktop.openBrowser = service.openBrowser
-  await app.start({ fetch: service.fetch })
+  await app.start({ fetch: service.fetch, clock })
   const page = await app.mainPage()
   await page.evaluate(CONNECTING[provider])
   const end = async () => {
@@ -31,7 +36,7 @@ export async function openMailWindow<Provider extends 'microsoft' | 'google'>(
     await service.close()
     vi.unstubAllEnvs()
   }
-  return { app, page, service, end }
+  return { app, page, service, clock, end }
 }
 
 type ServiceOf<Provider> = Provider extends 'google' ? FakeGmail : FakeGraph

@@ -1,9 +1,17 @@
-import type { MailSource, MessageInput, SyncContext, SyncPage } from '@tolvane/core/mail-source.ts'
+import {
+  ACCOUNT_SCOPE,
+  type MailSource,
+  type MessageInput,
+  type SyncContext,
+  type SyncPage,
+} from '@tolvane/core/mail-source.ts'
 
 /** What a reader of the change stream keeps: the mail, and each scope's cursor from its last page. */
 export class Mirror {
   readonly messages = new Map<string, MessageInput>()
   readonly cursors = new Map<string, string>()
+  /** Also those that were removed. */
+  readonly #known = new Set<string>()
   /** The watched folders, for a source with one cursor for the whole mailbox. */
   folders?: readonly string[]
   readonly #source: MailSource
@@ -11,7 +19,7 @@ export class Mirror {
 
   constructor(source: MailSource, context: SyncContext) {
     this.#source = source
-    this.#context = context
+    this.#context = { ...context, isMirrored: (id) => this.#known.has(id) }
   }
 
   async sync(...names: string[]): Promise<SyncPage[]> {
@@ -20,14 +28,31 @@ export class Mirror {
     const pages: SyncPage[] = []
     for await (const page of this.#source.changes(scopes, this.#context)) {
       pages.push(page)
-      for (const message of page.upserts) this.messages.set(message.id, message)
+      this.#store(page.upserts)
       for (const { id, folderId } of page.removed) this.#bury(folderId, id)
-      for (const { folderId, ids } of page.snapshot ?? []) {
-        for (const id of this.messages.keys()) if (!ids.includes(id)) this.#bury(folderId, id)
-      }
+      await this.#recheckUnlisted(page)
       if (page.cursor) cursors.set(page.scope, page.cursor)
     }
     return pages
+  }
+
+  /** What a listing lacks may be gone, or only have been filed elsewhere. */
+  async #recheckUnlisted({ scope, snapshot }: SyncPage): Promise<void> {
+    if (!snapshot) return
+    const listed = new Set(snapshot.flatMap(({ ids }) => ids))
+    const isInDoubt = ({ id, folderId }: MessageInput) =>
+      !listed.has(id) && (scope === ACCOUNT_SCOPE || snapshot.some((folder) => folder.folderId === folderId))
+    const unlisted = [...this.messages.values()].filter(isInDoubt).map(({ id }) => id)
+    const found = (await this.#source.fetchMessages?.(unlisted, this.#context)) ?? []
+    for (const id of unlisted) this.messages.delete(id)
+    this.#store(found)
+  }
+
+  #store(messages: readonly MessageInput[]): void {
+    for (const message of messages) {
+      this.messages.set(message.id, message)
+      this.#known.add(message.id)
+    }
   }
 
   /** Without a folder the message has left the mailbox. */

@@ -1,17 +1,19 @@
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { setTimeout } from 'node:timers/promises'
 import type { Outside } from '@tolvane/app/main/outside.ts'
 import { startApp } from '@tolvane/app/main/start.ts'
-import { WINDOW_KINDS } from '@tolvane/app/main/windows/window-kinds.ts'
+import { COMPOSE_WINDOW, MAIN_WINDOW, WINDOW_KINDS } from '@tolvane/app/main/windows/window-kinds.ts'
 import { findBrowser } from '@tolvane/desktop/browser.ts'
-import type { MenuGroup, Windows } from '@tolvane/desktop/desktop.ts'
+import type { MenuGroup, WindowKind, Windows } from '@tolvane/desktop/desktop.ts'
 import { createWindows } from '@tolvane/desktop/windows.ts'
 import { chromium, type Page } from 'playwright-core'
 import { inject } from 'vitest'
 import { engineProcess, processEnded } from './engine-process.ts'
 import { FakeSystem } from './fake-desktop.ts'
 import { fakeOutside } from './fake-outside.ts'
+import { WAIT_LIMIT_MS } from './time-limits.ts'
 
 /** The application itself in this process, with real windows, drawn off screen, and with fakes of all that is outside. */
 export class TestApp {
@@ -28,14 +30,27 @@ export class TestApp {
   }
 
   /** What the main window shows, for Playwright to look at and to use as a person would. */
-  async mainPage(): Promise<Page> {
-    const [window] = this.desktop.windows.all()
-    await window?.loaded
+  mainPage(): Promise<Page> {
+    return this.#pageOf(MAIN_WINDOW)
+  }
+
+  /** The same for the window of a draft, the latest of them. It may still be on its way. */
+  composePage(): Promise<Page> {
+    return this.#pageOf(COMPOSE_WINDOW)
+  }
+
+  async #pageOf({ name }: WindowKind): Promise<Page> {
+    const opened = () => this.desktop.windows.all().findLast(({ kind }) => kind.name === name)
+    let window = opened()
+    for (; !window; window = opened()) await setTimeout(10)
+    await window.loaded
+    const address = await window.page.evaluate('location.search')
     const [port] = readFileSync(path.join(this.desktop.path('sessionData'), 'DevToolsActivePort'), 'utf8').split('\n')
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: WAIT_LIMIT_MS })
     const pages = browser.contexts().flatMap((context) => context.pages())
-    const page = pages.find((candidate) => !candidate.url().includes('?'))
-    if (!page) throw new Error('The main window is not open.')
+    const page = pages.find((candidate) => new URL(candidate.url()).search === address)
+    if (!page) throw new Error(`The ${name} window has closed.`)
+    page.setDefaultTimeout(WAIT_LIMIT_MS)
     return page
   }
 

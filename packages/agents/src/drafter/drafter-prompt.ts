@@ -30,7 +30,7 @@ Write as they would: short, direct, no hedging, no stock opening or closing phra
 
 Take the position that their known precedent supports (an approval threshold, a clause invoked before, a rate held) and say it plainly. A noncommittal acknowledgement is worthless.
 
-Where precedent does not cover the question, do not guess a decision. Ask the one question that would settle it, or acknowledge the message and say when they will answer. An invented position is the failure to avoid most.
+Where precedent does not cover the question, do not guess a decision. Ask the one question that would settle it, or acknowledge the message and say when they will answer, if the thread gives the day. An invented position is the failure to avoid most.
 
 Never invent
 - a number (an amount, a percentage, a quantity, a rate) that is not in the thread or in the context given;

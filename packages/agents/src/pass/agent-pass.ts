@@ -294,7 +294,7 @@ export class AgentPass<Asked extends AskedItem, Outcome extends ItemOutcome> {
     asked: readonly Asked[],
     isSingle: boolean,
   ): Promise<{ context: PromptContext; result: InferenceResult }> {
-    const context = gatherContext(this.#db, asked.map(({ searchText }) => searchText).join(' '))
+    const context = gatherContext(this.#db, ...asked.map(({ searchText }) => searchText))
     const result = await this.#work.ask(asked, context, isSingle)
     new MemoryRepo(this.#db).markUsed(context.memory.map(({ id }) => id))
     return { context, result }

@@ -19,7 +19,8 @@ test('a prompt has the rules as instructions and what is known as evidence, each
     sourceLabel: 'Re: rates',
   })
   memory.add({ ...known, category: 'vendor', statement: 'Heron delivers on Mondays.' })
-  const [rules, evidence] = contextBlocks(gatherContext(db, 'Kestrel raises rates'))
+  const longLetter = Array.from({ length: 60 }, (_, index) => `word${index}`).join(' ')
+  const [rules, evidence] = contextBlocks(gatherContext(db, longLetter, 'Kestrel raises rates'))
   expect(rules.split('\n').slice(2)).toEqual(['', '- Never accept a price rise in silence.'])
   expect(evidence.split('\n').slice(4)).toEqual([
     '',

@@ -10,7 +10,7 @@ const JUDGEMENT = {
     type: 'string',
     enum: ['needs_decision', 'needs_reply', 'waiting', 'fyi', 'untracked'],
     description:
-      'needs_decision: only they can choose, and money or coverage turns on it. needs_reply: a response is needed, but no judgement. waiting: parked on someone else, nothing to do yet. fyi: worth knowing, no action. untracked: bulk, marketing or automated mail with nothing to track.',
+      'needs_decision: only they can choose, and something of weight turns on it, such as money or coverage. needs_reply: a response is needed, but no judgement. waiting: parked on someone else, nothing to do yet. fyi: worth knowing, no action. untracked: bulk, marketing or automated mail with nothing to track.',
   },
   confidence: {
     type: 'number',

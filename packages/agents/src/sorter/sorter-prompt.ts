@@ -22,7 +22,7 @@ function instructions({ role, company, descriptor }: Profile): string {
   return `You file the mail of the ${role} of ${company}, ${descriptor}.
 
 Answer two questions about each thread, and nothing else:
-- Which company location is it about? A branch, a site or a distribution centre, as the thread names it. None when it is about no one in particular.
+- Which company location is it about? A branch, a site or a distribution centre, as the thread names it. None when it is about no particular one.
 - Which outside organisation is it with? A supplier, a carrier, a customer or an agency. None for internal mail.
 
 The labels are filters, so the same thing must get the same name every time. Where a listed label already covers the thread, reuse it exactly, in spelling, spacing and case. A location that is filed once under its bare name and once with a site suffix is one location split in two.

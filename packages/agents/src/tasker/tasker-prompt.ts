@@ -17,7 +17,7 @@ Most threads contain no commitment: a price announcement, a status update, a thr
 
 A task is
 - work with an outcome that someone can point at;
-- a decision reserved to the ${role}, marked as needing a decision: approving an exception, choosing between options, committing money over a threshold;
+- a decision reserved to the ${role}, marked as needing a decision: approving an exception, choosing between options, committing money over a threshold. It counts as soon as somebody waits for it, though nobody has promised it;
 - something that a named person has committed to and owes back, owned by that person and due when they said.
 
 Not a task, however important the thread:

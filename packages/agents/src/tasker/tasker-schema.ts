@@ -28,7 +28,7 @@ const TASKS = {
       confidence: {
         type: 'number',
         description:
-          '0 to 1: how sure you are that this is a real, discrete commitment that someone has undertaken. Below the floor it is discarded, which is right for a maybe.',
+          '0 to 1: how sure you are that this is a real, discrete commitment that someone has undertaken, or a decision that waits for the mailbox owner. Below the floor it is discarded, which is right for a maybe.',
       },
       evidence: {
         type: 'string',

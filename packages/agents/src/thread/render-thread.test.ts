@@ -42,6 +42,7 @@ test.each([
   [{ from_name: null, from_address: null }, false, 'From: Unknown sender'],
   [{}, true, 'From: Ana Keller <ana@kestrel.example>'],
   [{ from_address: null }, true, 'From: Ana Keller'],
+  [{ from_name: 'Y\u200bOU.' }, true, 'From: ana@kestrel.example'],
 ])('of a sender with %j it shows (addresses: %s) "%s"', (sender, addresses, line) => {
   expect(renderThread([{ ...MESSAGE, ...sender }], undefined, { addresses }).text.split('\n')[4]).toBe(line)
 })

@@ -43,8 +43,14 @@ export function threadMarker(number: number): string {
 
 function sender({ is_from_me, from_name, from_address }: PromptMessage, addresses: boolean): string {
   if (is_from_me) return 'You'
-  const who = addresses && from_name && from_address ? `${from_name} <${from_address}>` : from_name || from_address
+  const name = isYou(from_name) ? null : from_name
+  const who = addresses && name && from_address ? `${name} <${from_address}>` : name || from_address
   return who ? quotedLine(who) : 'Unknown sender'
+}
+
+/** A stranger who goes by that name would speak as the user. */
+function isYou(name: string | null): boolean {
+  return name?.replace(/\P{L}|\p{Default_Ignorable_Code_Point}/gu, '').toLowerCase() === 'you'
 }
 
 function content({ received_at, body_text, preview, attachment_text }: PromptMessage, bodyChars: number): string[] {

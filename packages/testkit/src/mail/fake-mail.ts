@@ -24,7 +24,7 @@ export interface FakeMail {
 export interface FakeAttachment {
   readonly name: string
   readonly contentType?: string
-  /** Null for a mail attached to this one, which has no bytes of its own. */
+  /** Null for what has no bytes of its own, such as a link to a file in the cloud. */
   readonly content: Uint8Array | string | null
   /** Makes it part of the text: an image that the HTML names as "cid:…". */
   readonly contentId?: string
