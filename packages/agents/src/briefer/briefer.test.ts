@@ -58,7 +58,9 @@ test('a brief tells what the queue holds, and is counted anew each time it is re
     '0 nothing drafted',
   ])
   expect(brief?.cards.map(({ subject }) => subject)).toEqual(['Rates\nto rise', 'Odd one'])
-  expect(requests[0].messages[0].content).toBe(`4 messages have arrived since yesterday.
+  expect(requests[0].messages[0].content).toBe(`Today is Mon Mar 02 2026 (2026-03-02).
+
+4 messages have arrived since yesterday.
 
 Need a decision from the reader (1):
   - [95] Rates to rise — from Ana Keller, due 2026-03-09

@@ -77,7 +77,7 @@ export class Briefer {
     const messagesRead = this.#briefs.messagesReceivedSince(`${addDays(forDate, -1)}T00:00:00.000Z`)
     const answer = await provider.complete({
       system: systemFor(profile()),
-      messages: [{ role: 'user', content: renderQueue(queue, messagesRead) }],
+      messages: [{ role: 'user', content: renderQueue(queue, messagesRead, this.#now()) }],
       schema: BRIEF_NARRATIVE_SCHEMA,
       schemaName: 'write_brief',
       maxTokens: 1400,

@@ -19,7 +19,7 @@ const REPLY_PROPERTIES = {
   body: {
     type: 'string',
     description:
-      'The reply as plain text in the user’s voice, two to five sentences, with no markdown, no HTML, no subject line and no signature block. The empty string when should_draft is false.',
+      'The reply as plain text in the user’s voice, two to five sentences or just one, with no markdown, no HTML, no subject line and no signature block. The empty string when should_draft is false.',
   },
   confidence: {
     type: 'number',
