@@ -2,6 +2,8 @@ import { readdir } from 'node:fs/promises'
 import path from 'node:path'
 import type { Figure, Group } from './figures.ts'
 
+process.env.CODEX_HOME = '/nobody' // else the agents would put made-up mail to the Codex that is signed in here
+
 // `npm run bench -- start` measures only the groups with "start" in their file's name. The last line is JSON.
 const wanted = process.argv.slice(2)
 const files = (await readdir(import.meta.dirname)).filter((file) => file.endsWith('.bench.ts')).sort()

@@ -1,3 +1,4 @@
+import type { AgentPassResult } from '@tolvane/agents/pass/agent-pass.ts'
 import type { Clock } from '@tolvane/core/clock.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
@@ -105,34 +106,42 @@ export class AgentRunner {
     { live, route, instructions }: { live: RunHandle; route: StageRoute; instructions?: string },
   ): Promise<PassResult<Outcome>> {
     const { db, journal } = this.#options
-    const { agent: id, trigger, forceDraft } = pass
-    const ids = typeof work === 'number' ? pendingAgentIds(db, id, work) : work
+    const { agent: name, forceDraft } = pass
+    const ids = typeof work === 'number' ? pendingAgentIds(db, name, work) : work
     const options = {
       db,
       journal,
       provider: route.provider,
       jev: route.jev,
-      confidenceFloor: new AgentRepo(db).get(id)?.confidenceFloor,
+      confidenceFloor: new AgentRepo(db).get(name)?.confidenceFloor,
       profile: new SettingsRepo(db).profile(),
       onProgress: ({ done, total }: { done: number; total: number }) => {
         live.phase('thinking')
-        console.debug(`[${id}] ${done + 1}/${total}`)
+        console.debug(`[${name}] ${done + 1}/${total}`)
       },
     }
-    const report = (progress: AgentProgress) => reportProgress(id, live, progress)
+    const report = (progress: AgentProgress) => reportProgress(name, live, progress)
     const result = await agent.pass(options, ids, { instructions, forceDraft, report })
     const ended = toPassResult(agent, result)
-    if (!db.open) return ended // the application has quit meanwhile
-    if (agent.writesDrafts) syncLegacyComposerDrafts(db)
-
-    const { outcomes, failed, durationMs } = result
-    const processedIds = outcomes.map(agent.idOf)
-    const draftedIds = outcomes.filter((outcome) => agent.made(outcome) > 0).map(agent.idOf)
-    recordAgentResult(db, pass, { ...result, processedIds, draftedIds }, ids)
-    const counts = { read: outcomes.length, made: ended.made, held: ended.outcome.held }
-    const sent = agent.writesDrafts ? ' · nothing sent' : ''
-    console.debug(`[${id}] (${trigger}) ${agent.passed(counts)}, failed ${failed} in ${durationMs}ms${sent}`)
+    if (db.open) this.#conclude(agent, pass, ids, result, ended) // else the application has quit meanwhile
     return ended
+  }
+
+  #conclude<Outcome>(
+    agent: QueueAgent<Outcome>,
+    pass: RecordedPass,
+    ids: readonly string[],
+    result: AgentPassResult<Outcome>,
+    { made, outcome: { reviewed, held, failed, durationMs } }: PassResult<Outcome>,
+  ): void {
+    const { db } = this.#options
+    const processedIds = result.outcomes.map(agent.idOf)
+    const draftedIds = result.outcomes.filter((outcome) => agent.made(outcome) > 0).map(agent.idOf)
+    recordAgentResult(db, pass, { ...result, processedIds, draftedIds }, ids)
+    if (agent.writesDrafts) syncLegacyComposerDrafts(db)
+    const counts = agent.passed({ read: reviewed, made, held })
+    const sent = agent.writesDrafts ? ' · nothing sent' : ''
+    console.debug(`[${pass.agent}] (${pass.trigger}) ${counts}, failed ${failed} in ${durationMs}ms${sent}`)
   }
 }
 

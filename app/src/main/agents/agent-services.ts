@@ -45,10 +45,11 @@ export function agentServices(db: Db, journal: Journal, outside: Outside, jevKey
   const routes = routesWithJev(jev, checkProvider, stageRoutes(providers, checkProvider))
   const runner = new AgentRunner({ db, journal, routes, clock })
   const profile = () => settings.profile()
-  const briefer = new Briefer({ db, journal, provider: providers.for('brief'), profile })
+  const provider = providers.for('brief')
+  const briefer = new Briefer({ db, journal, provider, profile })
   return {
     briefer,
-    briefJob: morningBrief({ db, runner, briefer, clock, isOnline: () => desktop.isOnline() }),
+    briefJob: morningBrief({ db, runner, briefer, provider, clock, isOnline: () => desktop.isOnline() }),
     checkBriefProvider: sharedProviderCheck(syntheticBriefProviderCheck),
     checkProvider,
     jev,

@@ -48,7 +48,8 @@ export class DailyJob {
   #wait(until: Date): void {
     const { clock, isReady = () => true } = this.#options
     const leftMs = until.getTime() - clock.now().getTime()
-    this.#cancelLook = clock.after(leftMs > 0 ? Math.min(leftMs, LOOK_EVERY_MS) : LOOK_EVERY_MS, () => {
+    const lookAfterMs = leftMs > 0 ? Math.min(leftMs, LOOK_EVERY_MS) : LOOK_EVERY_MS
+    this.#cancelLook = clock.after(lookAfterMs, () => {
       if (clock.now() >= until && isReady()) void this.#run(until)
       else this.#wait(until)
     })

@@ -1,9 +1,8 @@
 import { FakeClock } from '@tolvane/testkit/fake-clock.ts'
-import { afterAll, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { DailyJob, nextOccurrence } from './daily-job.ts'
 
 vi.stubEnv('TZ', 'Europe/Berlin')
-afterAll(() => void vi.unstubAllEnvs())
 
 const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS

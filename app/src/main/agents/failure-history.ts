@@ -69,7 +69,7 @@ export function pendingAgentIds(db: Db, agent: AgentName, limit = -1): string[] 
 }
 
 /** What is left of the work: named items that somebody asked for wait until they are done, others while they are queued. */
-export function outstandingOf(db: Db, { agent, mode }: Pick<RecordedPass, 'agent' | 'mode'>, work: Work): string[] {
+function outstandingOf(db: Db, { agent, mode }: Pick<RecordedPass, 'agent' | 'mode'>, work: Work): string[] {
   if (typeof work === 'number') return pendingAgentIds(db, agent, work)
   const ids = [...new Set(work)]
   if (mode === 'explicit') return ids

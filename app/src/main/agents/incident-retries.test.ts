@@ -35,10 +35,12 @@ test('what needs no retry costs no call', async () => {
   expect(other.route.requests).toEqual([])
 
   const done = await failedReview()
-  await done.tolvane.runReviewer()
-  const calls = done.route.requests.length
+  for (const id of ['a', 'b'])
+    done.services.triage.classify({ threadId: id, category: 'fyi', urgencyScore: 1, confidence: 1 })
+  const nothing = 'Those items are already finished or no longer eligible. Nothing was retried.'
+  expect(await done.retry()).toEqual({ completed: 0, failed: 0, untouched: 0, error: nothing })
   expect(await done.retry()).toMatchObject({ error: 'This failure is no longer pending.' })
-  expect(done.route.requests).toHaveLength(calls)
+  expect(done.route.requests).toEqual([])
 })
 
 test('two presses make one check and one pass', async () => {
@@ -80,6 +82,12 @@ test('a reply that somebody asked for is written by the retry, whatever the queu
   const [incident] = await tolvane.agentFailureHistory()
   expect(incident).toMatchObject({ agent: 'drafter', mode: 'explicit', forceDraft: true, targetIds: ['mail'] })
   expect(await tolvane.runDrafter()).toMatchObject({ scanned: 0 }) // it is no work of the queue's
+  route.know('mail', { body: '' })
+  expect(await tolvane.retryFailedItems(incident?.id ?? '')).toMatchObject({
+    completed: 1,
+    note: 'The Drafter read the thread but wrote nothing. Dismiss this if you no longer need a reply.',
+  })
+  route.know('mail', { body: 'Here it is.' })
   expect(await tolvane.retryFailedItems(incident?.id ?? '')).toEqual({
     completed: 1,
     failed: 0,

@@ -2,6 +2,7 @@ import type { Briefer } from '@tolvane/agents/briefer/briefer.ts'
 import { loggableError } from '@tolvane/agents/pass/loggable-error.ts'
 import type { Clock } from '@tolvane/core/clock.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
+import type { ProviderAdapter } from '@tolvane/providers/provider.ts'
 import type { AgentRunner } from './agent-runner.ts'
 import { DailyJob } from './daily-job.ts'
 import { drainAgents } from './drain-agents.ts'
@@ -9,13 +10,15 @@ import { drainAgents } from './drain-agents.ts'
 export interface MorningBriefOptions {
   readonly db: Db
   readonly runner: AgentRunner
-  readonly briefer: Pick<Briefer, 'generate'>
+  readonly briefer: Briefer
+  /** Of the brief. */
+  readonly provider: ProviderAdapter
   readonly clock: Clock
   readonly isOnline: () => boolean
 }
 
 /** Each morning the agents first catch up, so that the brief tells of all the mail of the night. */
-export function morningBrief({ db, runner, briefer, clock, isOnline }: MorningBriefOptions): DailyJob {
+export function morningBrief({ db, runner, briefer, provider, clock, isOnline }: MorningBriefOptions): DailyJob {
   return new DailyJob({
     hour: 6,
     minute: 15,
@@ -23,7 +26,9 @@ export function morningBrief({ db, runner, briefer, clock, isOnline }: MorningBr
     isReady: isOnline, // a machine that has just woken takes a while to find its network
     async run() {
       await drainAgents(db, runner, 'brief')
+      const { available, reason = 'its route is unavailable' } = await provider.available()
       if (!db.open) return
+      if (!available) return console.warn(`[brief] not written: ${reason}`)
       const brief = await briefer.generate()
       if (brief) console.debug(`[brief] built for ${brief.forDate} from ${brief.messagesRead} messages`)
       else console.debug('[brief] nothing classified yet, skipped')

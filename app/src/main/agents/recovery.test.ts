@@ -1,5 +1,10 @@
+import path from 'node:path'
 import { LimitExhaustedError, ProviderError, SchemaViolationError } from '@tolvane/providers/provider-errors.ts'
-import { expect, test, vi } from 'vitest'
+import { FakeDesktop } from '@tolvane/testkit/fake-desktop.ts'
+import { fakeOutside } from '@tolvane/testkit/fake-outside.ts'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { CHANNEL } from '#shared/channels.ts'
+import { startApp } from '../start.ts'
 import { drainAgents } from './drain-agents.ts'
 import { agentsApp, mails } from './testing/agents-app.ts'
 
@@ -116,4 +121,15 @@ test('while a model thinks, windows see who is at work, and other agents go on',
   answer.resolve()
   expect(await drafting).toMatchObject({ drafted: 6 })
   expect(await tolvane.agentActivity()).toEqual([])
+})
+
+test('the next start takes up what was left, once its window is there', async () => {
+  const { route, desktop } = appWithMail(3)
+  await desktop.lifecycle.quit()
+  const folder = path.dirname(desktop.path('userData'))
+  const next = Object.assign(new FakeDesktop(folder), { secrets: desktop.secrets })
+  onTestFinished(() => next.lifecycle.quit())
+  await startApp({ ...fakeOutside(next), adapters: { 'codex-cli': route } })
+  const judged = () => next.windows.all()[0]?.ask(CHANNEL.triageCounts, [])
+  await expect.poll(judged).toMatchObject({ needs_reply: 3 })
 })

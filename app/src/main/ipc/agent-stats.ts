@@ -1,5 +1,6 @@
 import { AgentFigures, type BuiltAgent } from '@tolvane/core/repos/agents/agent-figures.ts'
 import type { AgentStats } from '#shared/views/agents.ts'
+import { JEV_AND_CODEX } from '../agents/jev-routes.ts'
 import { QUEUE_AGENTS } from '../agents/queue-agents.ts'
 import type { Services } from '../boot.ts'
 
@@ -13,15 +14,16 @@ const OUTPUT: Readonly<Record<BuiltAgent, readonly string[]>> = {
   vesk: ['vesk.answer'],
 }
 
-export function agentStats({ db, providers, triage }: Services, agent: BuiltAgent): AgentStats {
+export function agentStats({ db, jev, providers, triage }: Services, agent: BuiltAgent): AgentStats {
   const figures = new AgentFigures(db)
   const queue = agent === 'vesk' ? null : QUEUE_AGENTS[agent]
+  const stage = queue?.stage ?? 'chat'
   const { rate, judged } = triage.agreement(agent)
   const actions = figures.actionsToday(agent, OUTPUT[agent])
   const examined = figures.examined(agent)
   return {
     agent,
-    model: providers.for(queue?.stage ?? 'chat').model,
+    model: jev.enabled(stage) ? JEV_AND_CODEX : providers.for(stage).model,
     agreementRate: rate,
     judged,
     processedToday: examined.today,

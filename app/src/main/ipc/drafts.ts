@@ -1,23 +1,28 @@
 import { type DraftItem, toDraftItem } from '@tolvane/core/repos/compose/draft-item.ts'
 import type { DraftCalls } from '#shared/bridge.ts'
 import type { DraftRationaleView, DraftView } from '#shared/views/drafts.ts'
+import { approveDraft, discardDraft, editDraft } from '../actions/draft-actions.ts'
 import type { Services } from '../boot.ts'
+import { sendAgentDraft } from '../sending/send-agent-draft.ts'
 import { asId, asText } from './arguments.ts'
 import { draftListLimit } from './bounds.ts'
 import type { Handlers } from './handlers.ts'
 import { parsePayload } from './parse-payload.ts'
 
-type ReadingCalls = 'draftCounts' | 'drafts' | 'threadDrafts' | 'draftRationale'
-
 /** The drafts as the agents wrote them. */
-export function draftHandlers(services: Services): Handlers<Pick<DraftCalls, ReadingCalls>> {
-  const { compose, drafts } = services
+export function draftHandlers(services: Services): Handlers<DraftCalls> {
+  const { compose, db, drafts, journal, session } = services
+  const user = { db, journal, agent: 'system' } as const
   return {
     draftCounts: () => ({ ...compose.counts(), approved: 0 }), // the composer knows no approval: its Send is one
     drafts: (limit) => drafts.live(draftListLimit(limit)).map((draft) => toDraftView(draft, services)),
     threadDrafts: (threadId) =>
       drafts.liveOnThread(asId(threadId)).map((row) => toDraftView(toDraftItem(row), services)),
     draftRationale: (draftId) => rationaleOf(asId(draftId), services),
+    approveDraft: (id) => approveDraft(user, asId(id)),
+    editDraft: (id, bodyText) => editDraft(user, asId(id), asText(bodyText) ?? ''),
+    discardDraft: (id) => discardDraft(user, asId(id)),
+    sendDraft: (id) => sendAgentDraft(user, asId(id), session.source),
   }
 }
 

@@ -3,6 +3,7 @@ import { STAGE_LABELS } from '@tolvane/providers/routing.ts'
 import type { ModelRouteCalls } from '#shared/bridge.ts'
 import type { JevStatus } from '#shared/jev.ts'
 import type { ProviderCheckView, ProviderRoute } from '#shared/views/model-routes.ts'
+import { JEV_AND_CODEX } from '../agents/jev-routes.ts'
 import { QUEUE_AGENTS } from '../agents/queue-agents.ts'
 import type { Services } from '../boot.ts'
 import { asChoice, asId, refuse } from './arguments.ts'
@@ -49,7 +50,7 @@ function jevRoute(jev: JevStatus, codex: AvailabilityReport): Omit<ProviderRoute
   return {
     target: 'jev-hybrid',
     kind: 'api',
-    model: 'Jev + Codex',
+    model: JEV_AND_CODEX,
     available: (jev.verified && !isHeldBack) || codex.available,
     reason: line,
     detail: line,

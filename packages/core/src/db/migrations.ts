@@ -2,6 +2,7 @@ import { FIRST_SCHEMA } from './migrations/01-first-schema.ts'
 import { WORKFLOW_AND_SEARCH } from './migrations/02-to-19-workflow-and-search.ts'
 import { PROVIDER_INBOX_AND_COMPOSE } from './migrations/20-provider-inbox-compose.ts'
 import { OUTBOX_AND_FAILURES } from './migrations/21-to-24-outbox-and-failures.ts'
+import { MAIL_RECHECKS } from './migrations/25-mail-rechecks.ts'
 
 export interface Migration {
   readonly id: number
@@ -22,4 +23,5 @@ export const MIGRATIONS: readonly Migration[] = [
   ...WORKFLOW_AND_SEARCH,
   ...PROVIDER_INBOX_AND_COMPOSE,
   ...OUTBOX_AND_FAILURES,
+  ...MAIL_RECHECKS,
 ]

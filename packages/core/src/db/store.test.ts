@@ -44,7 +44,7 @@ test('each migration runs once, and only those that are missing', () => {
   const open = () => openStore({ file, key: 'k', onMigrate: ({ id }) => applied.push(id) })
   const db = open()
   expect(applied).toEqual(MIGRATIONS.map(({ id }) => id))
-  expect(schemaVersion(db)).toBe(24)
+  expect(schemaVersion(db)).toBe(25)
   db.exec(`
     DROP INDEX idx_thread_snoozed;
     ALTER TABLE thread DROP COLUMN snoozed_until;
@@ -99,8 +99,8 @@ test('the schema has every table, index and trigger that it should have', () => 
       )
       .pluck()
       .get(type, names)
-  expect(count('table', '*')).toBe(36)
-  expect(count('index', 'idx_*')).toBe(45)
+  expect(count('table', '*')).toBe(37)
+  expect(count('index', 'idx_*')).toBe(46)
   expect(db.prepare(`SELECT count(*) FROM sqlite_master WHERE type = 'trigger'`).pluck().get()).toBe(6)
 })
 

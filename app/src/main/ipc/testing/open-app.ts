@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { FakeDesktop } from '@tolvane/testkit/fake-desktop.ts'
 import { fakeOutside } from '@tolvane/testkit/fake-outside.ts'
+import type { FakeWindow } from '@tolvane/testkit/fake-windows.ts'
 import { onTestFinished } from 'vitest'
 import type { TolvaneBridge } from '#shared/bridge.ts'
 import { makeBridge } from '../../../preload/make-bridge.ts'
@@ -34,11 +35,7 @@ function launch(folder: string, desktop: FakeDesktop, surroundings: Partial<Outs
   registerIpc(desktop.windows, allHandlers(services))
   const window = desktop.windows.open(MAIN_WINDOW, {})
   return {
-    tolvane: makeBridge({
-      request: (channel, args) => window.ask(channel, args),
-      notify() {},
-      subscribe: () => () => {},
-    }),
+    tolvane: bridgeOf(window),
     services,
     desktop,
     async restart() {
@@ -46,4 +43,13 @@ function launch(folder: string, desktop: FakeDesktop, surroundings: Partial<Outs
       return launch(folder, Object.assign(new FakeDesktop(folder), { secrets: desktop.secrets }), surroundings)
     },
   }
+}
+
+/** What the page of that window has as `window.tolvane`. */
+export function bridgeOf(window: FakeWindow): TolvaneBridge {
+  return makeBridge({
+    request: (channel, args) => window.ask(channel, args),
+    notify() {},
+    subscribe: () => () => {},
+  })
 }
