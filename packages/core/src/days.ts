@@ -31,10 +31,12 @@ export function startOfDay(day: string): Date {
 
 /**
  * The day of a due date or deadline. People and models write either a day, which is taken as it stands, or a date with
- * a time, which is local unless it names its offset. Null: the text says no day.
+ * a time, which is local unless it names its offset. Null: the text says no day, or one that there is not.
  */
 export function dueDay(due: string): string | null {
-  if (/^\d{4}-\d\d-\d\d$/.test(due)) return due
+  const day = due.slice(0, 10)
+  if (!/^\d{4}-\d\d-\d\d$/.test(day) || addDays(day, 0) !== day) return null
+  if (due === day) return day
   if (!/^\d{4}-\d\d-\d\d[T ]\d\d:\d\d(:\d\d(\.\d+)?)?([Zz]|[+-]\d\d:\d\d)?$/.test(due)) return null
   const instant = new Date(due)
   return Number.isNaN(instant.getTime()) ? null : localDay(instant)
@@ -50,6 +52,7 @@ export const BEGINS_WITH_DAY_SQL = `GLOB '[0-9][0-9][0-9][0-9]-[0-9][0-9]-[0-9][
 export const DUE_DAY_SQL = `
   CASE
     WHEN due_at NOT ${BEGINS_WITH_DAY_SQL} THEN NULL
+    WHEN date(substr(due_at, 1, 10)) IS NOT substr(due_at, 1, 10) THEN NULL
     WHEN length(due_at) = 10 THEN due_at
     WHEN substr(due_at, 11) GLOB '*[Zz]' OR substr(due_at, 11) GLOB '*[-+][0-9][0-9]:[0-9][0-9]'
       THEN date(due_at, 'localtime')

@@ -24,7 +24,7 @@ export type UserAction = {
 /** Call it in the transaction of the change. Gives the id of the journal entry. */
 export function recordAction(
   { journal, agent, fromChat }: ActionDeps,
-  target: { readonly targetKind: 'thread' | 'task' | 'memory'; readonly targetId: string },
+  target: { readonly targetKind: 'thread' | 'task' | 'draft' | 'memory'; readonly targetId: string },
   { payload, ...action }: UserAction,
 ): string {
   return journal.record({ ...action, ...target, agent, payload: { ...payload, fromChat } })

@@ -100,7 +100,7 @@ function changeThread(
   })()
 }
 
-function quotedThread({ db }: ActionDeps, threadId: string): string {
+export function quotedThread({ db }: Pick<ActionDeps, 'db'>, threadId: string): string {
   return `"${new MailRepo(db).threadSubject(threadId) ?? threadId}"`
 }
 

@@ -53,17 +53,35 @@ test.each(PROVIDERS)('a reply leaves a %s mailbox once, when its time for Undo i
   ])
 })
 
-test.each<[string, (app: App, draft: ComposeDraft) => unknown]>([
-  ['Undo', ({ sender, compose }, { id }) => [sender.stopTimer(id), compose.cancelQueued(id)]],
-  ['a change of the text', ({ compose }, { id, revision }) => compose.save(id, revision, { bodyText: 'Eleven.' })],
-  ['the last window that closes', ({ sender }) => sender.cancelQueuedComposeSends()],
-])('%s in time keeps the mail here', async (_, interfere) => {
+const CALLED_OFF = 'TolvaneMail was closed before this message left, so send it again if it should still go out.'
+
+test.each<[string, string | null, (app: App, draft: ComposeDraft) => unknown]>([
+  ['Undo', null, ({ sender }, { id }) => sender.cancelComposeSend(id)],
+  [
+    'a change of the text',
+    null,
+    ({ compose }, { id, revision }) => compose.save(id, revision, { bodyText: 'Eleven.' }),
+  ],
+  ['the last window that closes', CALLED_OFF, ({ sender }) => sender.cancelQueuedComposeSends()],
+])('%s in time keeps the mail here, and says so unless the user did it', async (_, lastError, interfere) => {
   const app = await composingApp('microsoft')
   const queued = app.pressSend(app.write())
   await app.clock.advance(4_999)
   interfere(app, queued)
-  expect(await outcome(app, queued)).toMatchObject({ state: 'editing', lastError: null })
+  expect(await outcome(app, queued)).toMatchObject({ state: 'editing', lastError })
   expect(app.service.requests.filter(({ method }) => method !== 'GET')).toEqual([])
+})
+
+test.each([
+  ['microsoft', 'Outlook'],
+  ['google', 'Gmail'],
+] as const)('offline, a %s mail stays here and says what to do', async (provider, name) => {
+  const app = await composingApp(provider)
+  app.service.fault = () => 'no answer'
+  expect(await outcome(app, app.pressSend(app.write()))).toMatchObject({
+    state: 'editing',
+    lastError: `There is no connection to ${name}. Nothing was sent, so send it again when you are online.`,
+  })
 })
 
 test.each([1, 60_000])('a clock that is set back by %d ms delays the mail and no more', async (backMs) => {
@@ -163,7 +181,7 @@ test.each(PROVIDERS)(
 
     app.compose.recoverInterrupted()
     expect(app.compose.mustById(begun.id).state).toBe('send_unknown')
-    expect(await outcome(app, waiting)).toMatchObject({ state: 'editing', lastError: null })
+    expect(await outcome(app, waiting)).toMatchObject({ state: 'editing', lastError: CALLED_OFF })
     expect((await app.sender.recheckComposeSend(begun.id)).state).toBe('sent')
     expect(app.mailbox.deliveries).toHaveLength(1)
   },

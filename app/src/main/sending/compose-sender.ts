@@ -3,9 +3,10 @@ import type { Db } from '@tolvane/core/db/store.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
 import { NotSentError } from '@tolvane/core/mail-errors.ts'
 import type { MailSource, ProviderSendResult } from '@tolvane/core/mail-source.ts'
-import { ComposeRepo, SEND_UNDO_MS } from '@tolvane/core/repos/compose/compose.ts'
+import { CLOSED_BEFORE_SENT, ComposeRepo, SEND_UNDO_MS } from '@tolvane/core/repos/compose/compose.ts'
 import type { ComposeDraft } from '@tolvane/core/repos/compose/compose-draft.ts'
 import { AccountRepo } from '@tolvane/core/repos/mailbox/accounts.ts'
+import { providerLabel } from '#shared/text/mailbox-labels.ts'
 import { prepareMessage } from './prepare-message.ts'
 import { beforeProviderSend, sendFailureOutcome } from './send-outcome.ts'
 
@@ -47,27 +48,25 @@ export class ComposeSender {
     this.#compose = new ComposeRepo(options.db)
   }
 
-  /** For a draft that was just queued. */
-  scheduleComposeSend(draft: ComposeDraft): void {
-    this.stopTimer(draft.id)
-    // No timer is longer than a time for Undo: a clock that was set back may be set right again before the rest is over.
-    const waitMs = Math.min(Math.max(this.#timeLeftMs(draft), 0), SEND_UNDO_MS)
-    const stop = this.#clock.after(waitMs, () => void this.dispatchCompose(draft.id))
-    this.#composeSendTimers.set(draft.id, stop)
+  /** Sends the draft as it is now, once its time for Undo is over. */
+  queueComposeSend(draftId: string, expectedRevision: number): ComposeDraft {
+    const queued = this.#compose.queueSend(draftId, expectedRevision, this.#clock.now().getTime())
+    this.#scheduleComposeSend(queued)
+    return queued
   }
 
-  /** For a draft whose send is taken back, or that goes away. */
-  stopTimer(draftId: string): void {
-    this.#composeSendTimers.get(draftId)?.()
-    this.#composeSendTimers.delete(draftId)
+  /** The user's Undo. Too late, it gives the draft as it is. */
+  cancelComposeSend(draftId: string): ComposeDraft {
+    this.#stopTimer(draftId)
+    return this.#compose.cancelQueued(draftId)
   }
 
   /** For when no window is left in which a send could be undone: what waits goes back to editing. */
   cancelQueuedComposeSends(): void {
     for (const draftId of [...this.#composeSendTimers.keys()]) {
-      this.stopTimer(draftId)
+      this.#stopTimer(draftId)
       try {
-        this.#compose.cancelQueued(draftId)
+        this.#compose.cancelQueued(draftId, CLOSED_BEFORE_SENT)
       } catch {
         // The store may be closed already. The next start calls the send off.
       }
@@ -115,8 +114,21 @@ export class ComposeSender {
       const claimed = this.#compose.claimSend(draftId, this.#clock.now().getTime())
       return { draft: claimed, earlierId: draft.sendAttemptId }
     }
-    this.scheduleComposeSend(draft)
+    this.#scheduleComposeSend(draft)
     return null
+  }
+
+  #scheduleComposeSend(draft: ComposeDraft): void {
+    this.#stopTimer(draft.id)
+    // No timer is longer than a time for Undo: a clock that was set back may be set right again before the rest is over.
+    const waitMs = Math.min(Math.max(this.#timeLeftMs(draft), 0), SEND_UNDO_MS)
+    const stop = this.#clock.after(waitMs, () => void this.dispatchCompose(draft.id))
+    this.#composeSendTimers.set(draft.id, stop)
+  }
+
+  #stopTimer(draftId: string): void {
+    this.#composeSendTimers.get(draftId)?.()
+    this.#composeSendTimers.delete(draftId)
   }
 
   #timeLeftMs({ sendNotBefore }: ComposeDraft): number {
@@ -127,7 +139,8 @@ export class ComposeSender {
     try {
       await this.#deliver(attempt)
     } catch (error) {
-      const { message, uncertain } = sendFailureOutcome(error)
+      const account = new AccountRepo(this.#options.db).byId(attempt.draft.accountId)
+      const { message, uncertain } = sendFailureOutcome(error, providerLabel(account?.provider))
       this.#compose.markSendFailed(attempt.draft.id, message, uncertain)
     }
   }

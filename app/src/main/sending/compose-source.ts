@@ -13,11 +13,12 @@ export interface ComposeSourceRow {
   readonly body_text: string | null
   readonly body_rich_json: string | null
   readonly received_at: string
+  readonly is_from_me: number
 }
 
 const COLUMNS = `
   id, thread_id, from_name, from_address, reply_to_json, to_json, cc_json, subject, body_text, body_rich_json,
-  received_at`
+  received_at, is_from_me`
 
 /**
  * Mailboxes keep what the user has not sent yet inside the conversation. To quote that would show somebody words that

@@ -27,7 +27,24 @@ test.each<[string, Partial<MessageInput>, 'reply' | 'reply_all' | 'forward' | 'n
     'nudge',
     { to: [ben], cc: [] },
   ],
-  ['nobody answers themselves', { from: me, to: [ana] }, 'reply', { to: [], cc: [] }],
+  [
+    'who answers their own mail writes to the same people',
+    { from: me, to: [ana, me, ben], cc: [cem] },
+    'reply',
+    { to: [ana, ben], cc: [] },
+  ],
+  [
+    'also from an address that only the mailbox knows as theirs',
+    { from: { address: 'alias@example.com' }, isFromMe: true, to: [ana], cc: [cem] },
+    'reply_all',
+    { to: [ana], cc: [cem] },
+  ],
+  [
+    'but where they had wanted answers to go, they go',
+    { from: me, replyTo: [ben, cem], to: [ana] },
+    'reply',
+    { to: [ben], cc: [] },
+  ],
   [
     'all are answered once, the user is not',
     { from: ana, to: [me, ben, { address: 'BEN@example.com' }], cc: [ben, cem, me] },

@@ -35,14 +35,22 @@ function recipients(
   ownAddresses: ReadonlySet<string>,
 ): { to: ComposeAddress[]; cc: ComposeAddress[] } {
   if (!source || mode === 'new' || mode === 'forward') return { to: [], cc: [] }
-  const sender = replyAddresses(source)
   const sentTo = parseComposeAddresses(source.to_json)
+  const followsUp = isFollowUp(source, ownAddresses)
+  const sender = followsUp ? [] : replyAddresses(source)
   if (mode !== 'reply_all') {
-    return { to: uniqueComposeAddresses(sender.length > 0 ? sender : sentTo, ownAddresses).slice(0, 1), cc: [] }
+    const to = uniqueComposeAddresses(sender.length > 0 ? sender : sentTo, ownAddresses)
+    return { to: followsUp ? to : to.slice(0, 1), cc: [] }
   }
   const to = uniqueComposeAddresses([...sender, ...sentTo], ownAddresses)
   const inTo = to.flatMap(({ address }) => address?.toLowerCase() ?? [])
   return { to, cc: uniqueComposeAddresses(parseComposeAddresses(source.cc_json), ownAddresses.union(new Set(inTo))) }
+}
+
+/** Who answers their own mail goes on writing to the people that it went to. */
+function isFollowUp({ is_from_me, from_address, reply_to_json }: ComposeSourceRow, ownAddresses: ReadonlySet<string>) {
+  const isOwn = is_from_me === 1 || ownAddresses.has(from_address?.toLowerCase() ?? '')
+  return isOwn && parseComposeAddresses(reply_to_json).length === 0
 }
 
 /** Where the sender wants answers to go. */

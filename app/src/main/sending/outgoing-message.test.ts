@@ -16,6 +16,7 @@ const source: ComposeSourceRow = {
   body_text: 'How much?\n\nAna',
   body_rich_json: null,
   received_at: '2026-03-02T08:30:00Z',
+  is_from_me: 0,
 }
 
 const message = (messageId: string): ProviderMessageState => ({

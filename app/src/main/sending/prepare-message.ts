@@ -22,7 +22,8 @@ export async function prepareMessage(db: Db, draft: ComposeDraft, mailSource: Ma
   })
 }
 
-function ownAddress(db: Db, accountId: string): MailAddress {
+/** The mailbox's own. Gmail would else take another one that the user has chosen for new mail. */
+export function ownAddress(db: Db, accountId: string): MailAddress {
   const account = new AccountRepo(db).byId(accountId)
   return { ...(account?.display_name && { name: account.display_name }), address: account?.email }
 }

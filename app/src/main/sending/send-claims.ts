@@ -7,11 +7,11 @@ import { isRecord, parseStored } from '@tolvane/core/repos/stored-json.ts'
  */
 const claimedDrafts = new Set<string>()
 
+export const BEING_SENT = 'That draft is already being sent. Wait for the current attempt to finish.'
+
 /** Runs one send of the draft. Two windows may both have seen it as approved, and the second is refused. */
 export async function withDraftSendClaim<Result>(draftId: string, send: () => Promise<Result>): Promise<Result> {
-  if (claimedDrafts.has(draftId)) {
-    throw new Error('That draft is already being sent. Wait for the current attempt to finish.')
-  }
+  if (isDraftSendClaimed(draftId)) throw new Error(BEING_SENT)
   claimedDrafts.add(draftId)
   try {
     return await send()

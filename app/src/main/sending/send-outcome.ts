@@ -1,7 +1,9 @@
 import { NotSentError, notSentFrom } from '@tolvane/core/mail-errors.ts'
-import { failureText, isDefinitiveFailure } from '../mailbox/provider-failures.ts'
+import type { ProviderRefusal } from '@tolvane/core/provider-requests.ts'
+import { failureText, hasNoConnection, isDefinitiveFailure, noConnection } from '../mailbox/provider-failures.ts'
 
 export interface SendFailureOutcome {
+  /** For the user. */
   readonly message: string
   /** The mail may have been delivered all the same. */
   readonly uncertain: boolean
@@ -9,9 +11,11 @@ export interface SendFailureOutcome {
 
 const UNCONFIRMED = 'Delivery could not be confirmed. Check Sent before retrying.'
 
-export function sendFailureOutcome(failure: unknown): SendFailureOutcome {
-  const message = failureText(failure)
-  return isNotSent(failure) ? { message, uncertain: false } : { message: `${message} ${UNCONFIRMED}`, uncertain: true }
+/** `provider` as the user knows it. */
+export function sendFailureOutcome(failure: unknown, provider: string): SendFailureOutcome {
+  return isNotSent(failure)
+    ? { message: whyNotSent(failure, provider), uncertain: false }
+    : { message: `${whyUnclear(failure, provider)} ${UNCONFIRMED}`, uncertain: true }
 }
 
 /** Runs what comes before the request that delivers the mail: whatever goes wrong here, nothing has left. */
@@ -33,5 +37,36 @@ export function legacySendFailureMessage(failure: unknown): string {
 
 /** Beyond doubt. */
 function isNotSent(failure: unknown): boolean {
-  return failure instanceof NotSentError || isDefinitiveFailure(failure)
+  return failure instanceof NotSentError || isDefinitiveFailure(failure) || neverConnected(failure)
+}
+
+/** The request never left this machine. A connection that broke off later may have taken it along. */
+function neverConnected(failure: unknown): boolean {
+  return failure instanceof TypeError && isConnectFailure(failure.cause) // `fetch` fails with a TypeError
+}
+
+function isConnectFailure(cause: unknown): boolean {
+  if (cause instanceof AggregateError) return cause.errors.every(isConnectFailure) // one for each address of the name
+  const { syscall, code } = (cause ?? {}) as { readonly syscall?: unknown; readonly code?: unknown }
+  return syscall === 'getaddrinfo' || syscall === 'connect' || code === 'UND_ERR_CONNECT_TIMEOUT'
+}
+
+function whyNotSent(failure: unknown, provider: string): string {
+  const reason = (failure instanceof NotSentError && failure.cause) || failure
+  if (hasNoConnection(reason)) {
+    return `${noConnection(provider)} Nothing was sent, so send it again when you are online.`
+  }
+  if (!isRefusal(reason)) return failureText(reason)
+  return reason.isTransient
+    ? `${provider} is not available right now. Nothing was sent, so send it again in a few minutes.`
+    : `${provider} refused this message, so change it or write it in ${provider} itself: ${reason.detail}`
+}
+
+function whyUnclear(failure: unknown, provider: string): string {
+  if (hasNoConnection(failure)) return `The connection to ${provider} broke off.`
+  return isRefusal(failure) ? `${provider} answered with an error (${failure.status}).` : failureText(failure)
+}
+
+function isRefusal(failure: unknown): failure is ProviderRefusal {
+  return failure instanceof Error && 'detail' in failure
 }

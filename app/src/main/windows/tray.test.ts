@@ -3,7 +3,7 @@ import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
 import { SettingsRepo } from '@tolvane/core/repos/settings/settings.ts'
 import { choose, FakeDesktop } from '@tolvane/testkit/fake-desktop.ts'
 import { fakeOutside } from '@tolvane/testkit/fake-outside.ts'
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { TrayController, type TrayCounts, trayCounts } from './tray.ts'
 
 let desktop: FakeDesktop
@@ -44,7 +44,7 @@ test('its menu opens views and changes whether the application opens at login', 
   choose(items, 'Daily brief')
   expect(desktop.windows.all().map(({ hash }) => hash)).toEqual(['brief'])
   choose(items, 'Triage queue')
-  await vi.waitFor(() => expect(desktop.windows.all().map(({ hash }) => hash)).toEqual(['triage']))
+  await expect.poll(() => desktop.windows.all().map(({ hash }) => hash)).toEqual(['triage'])
 })
 
 test('an icon that comes after the end goes at once', async () => {

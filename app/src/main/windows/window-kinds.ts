@@ -8,5 +8,13 @@ export const MAIN_WINDOW: WindowKind = {
   leastSize: { width: 760, height: 640 },
 }
 
+/** For one draft alone. */
+export const COMPOSE_WINDOW: WindowKind = {
+  name: 'compose',
+  title: `${APP_NAME} Composer`,
+  size: { width: 720, height: 760 },
+  leastSize: { width: 560, height: 520 },
+}
+
 /** Every kind that the application opens. */
-export const WINDOW_KINDS: readonly WindowKind[] = [MAIN_WINDOW]
+export const WINDOW_KINDS: readonly WindowKind[] = [MAIN_WINDOW, COMPOSE_WINDOW]

@@ -57,5 +57,6 @@ export function normaliseOwner(owner: unknown, selfWords: readonly string[]): st
 /** As the model wrote it, if it names a day at all. "In 2 weeks" doesn't. */
 export function normaliseDue(due: unknown): string | null {
   const text = trimmed(due)
-  return dueDay(text) === null ? null : text
+  const isDay = /^\d{4}-\d\d-\d\d$/.test(text) // the user sees what the mail says, though there be no such day
+  return isDay || dueDay(text) !== null ? text : null
 }

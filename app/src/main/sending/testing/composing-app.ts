@@ -70,9 +70,7 @@ export async function composingApp(provider: MailProvider) {
     },
 
     pressSend({ id }: ComposeDraft): ComposeDraft {
-      const queued = compose.queueSend(id, compose.mustById(id).revision, clock.now().getTime())
-      sender.scheduleComposeSend(queued)
-      return queued
+      return sender.queueComposeSend(id, compose.mustById(id).revision)
     },
 
     /** The mail under Sent, as any mail program sees it. */

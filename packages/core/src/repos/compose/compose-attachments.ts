@@ -49,15 +49,21 @@ export class ComposeAttachments {
     return this.#ofDraft.all(draftId).map((attachment) => ({ ...attachment, ready: attachment.ready === 1 }))
   }
 
-  /** All of them or none. */
-  add(draftId: string, files: readonly ComposeAttachmentInput[]): void {
-    const stored = this.ofDraft(draftId)
-    const totalBytes =
-      stored.reduce((sum, { sizeBytes }) => sum + sizeBytes, 0) +
-      files.reduce((sum, { content }) => sum + content.byteLength, 0)
-    if (totalBytes > MAX_COMPOSE_ATTACHMENT_BYTES) {
+  /** Refuses so many bytes more than a draft can have. */
+  mustHaveRoom(draftId: string, sizeBytes: number): void {
+    const storedBytes = this.ofDraft(draftId).reduce((sum, stored) => sum + stored.sizeBytes, 0)
+    if (storedBytes + sizeBytes > MAX_COMPOSE_ATTACHMENT_BYTES) {
       throw new Error('Attachments may total at most 20 MiB per draft.')
     }
+  }
+
+  /** All of them or none. */
+  add(draftId: string, files: readonly ComposeAttachmentInput[]): void {
+    this.mustHaveRoom(
+      draftId,
+      files.reduce((sum, { content }) => sum + content.byteLength, 0),
+    )
+    const stored = this.ofDraft(draftId)
     if (files.some(({ filename }) => filename.trim() === '' || /[\r\n]/.test(filename))) {
       throw new Error('Attachment filenames must be valid.')
     }

@@ -15,6 +15,12 @@ import { mirrorLegacy } from './draft-twins.ts'
 /** How long a send can still be undone. */
 export const SEND_UNDO_MS = 5_000
 
+/** Why a send was called off without the user's Undo: it needs a window in which it can be undone. */
+export const CLOSED_BEFORE_SENT =
+  'TolvaneMail was closed before this message left, so send it again if it should still go out.'
+
+const STALE_FOR_FILES = 'This draft changed in another window. Reload it before adding attachments.'
+
 export interface CreateComposeDraft {
   readonly accountId: string
   readonly mode: ComposeMode
@@ -168,9 +174,14 @@ export class ComposeRepo {
     return this.mustById(id)
   }
 
+  /** Refuses files of that size together, as `addAttachments` would, before anybody has read them. */
+  mustHaveRoom(id: string, expectedRevision: number, sizeBytes: number): void {
+    this.#openForAttachments(id, expectedRevision, STALE_FOR_FILES)
+    this.#attachments.mustHaveRoom(id, sizeBytes)
+  }
+
   addAttachments(id: string, expectedRevision: number, files: readonly ComposeAttachmentInput[]): ComposeDraft {
-    const staleRefusal = 'This draft changed in another window. Reload it before adding attachments.'
-    const draft = this.#openForAttachments(id, expectedRevision, staleRefusal)
+    const draft = this.#openForAttachments(id, expectedRevision, STALE_FOR_FILES)
     return this.#changeAttachments(draft, () => this.#attachments.add(id, files))
   }
 
@@ -211,14 +222,14 @@ export class ComposeRepo {
     return this.mustById(id)
   }
 
-  /** Undoes a send in time. Too late, it gives the draft as it is. */
-  cancelQueued(id: string): ComposeDraft {
+  /** Undoes a send in time. Too late, it gives the draft as it is. `reason` is for one that the user did not undo. */
+  cancelQueued(id: string, reason: string | null = null): ComposeDraft {
     const cancel = this.#db.prepare(`
       UPDATE compose_draft
-         SET state = 'editing', send_not_before = NULL, revision = revision + 1, updated_at = ?
+         SET state = 'editing', last_error = ?, send_not_before = NULL, revision = revision + 1, updated_at = ?
        WHERE id = ? AND state = 'queued'
     `)
-    cancel.run(new Date().toISOString(), id)
+    cancel.run(reason, new Date().toISOString(), id)
     return this.mustById(id)
   }
 
@@ -327,13 +338,13 @@ export class ComposeRepo {
     `)
     const callOffQueued = this.#db.prepare(`
       UPDATE compose_draft
-         SET state = 'editing', send_not_before = NULL, revision = revision + 1, updated_at = ?
+         SET state = 'editing', last_error = ?, send_not_before = NULL, revision = revision + 1, updated_at = ?
        WHERE state = 'queued'
     `)
     const now = new Date().toISOString()
     return this.#db.transaction(() => {
       askAboutBegun.run(now)
-      return callOffQueued.run(now).changes
+      return callOffQueued.run(CLOSED_BEFORE_SENT, now).changes
     })()
   }
 

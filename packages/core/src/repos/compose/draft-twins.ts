@@ -35,7 +35,7 @@ export function mirrorLegacy(db: Db, draftId: string, state: 'sent' | 'discarded
   follow.run({ draftId, state, now })
 }
 
-/** The agent's writing was undone. A copy that the user has changed is the user's, and stays. */
+/** The agent's draft is gone, or was sent past the composer. A copy that the user has changed is the user's, and stays. */
 export function discardUntouchedCopy(db: Db, draftId: string, now: string): void {
   const discard = db.prepare(`
     UPDATE compose_draft SET state = 'discarded', revision = revision + 1, updated_at = ?

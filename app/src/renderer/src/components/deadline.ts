@@ -1,0 +1,26 @@
+import { addDays, dueDay, startOfDay } from '@tolvane/core/days.ts'
+import { formatWhen } from './format-when.ts'
+
+const WEEK_DAYS = 7
+
+const weekday = new Intl.DateTimeFormat(undefined, { weekday: 'short' })
+const dayOfMonth = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
+
+/**
+ * When a deadline is over. Models write deadlines down as they find them: a day alone lasts until its end, and "before 1
+ * September" is none.
+ */
+export function deadlineEnd(deadline: string | null | undefined): Date | null {
+  const day = dueDay(deadline ?? '')
+  if (day === null) return null
+  return deadline === day ? new Date(startOfDay(addDays(day, 1)).getTime() - 1) : new Date(deadline ?? '')
+}
+
+/** A deadline as short as it can be told. A day alone has no time of day: "today", "Thu", from a week on "Sep 9". */
+export function formatDeadline(deadline: string, now: Date = new Date()): string {
+  const end = deadlineEnd(deadline)
+  if (end === null || deadline !== dueDay(deadline)) return formatWhen(end ? deadline : '', now)
+  if (end.toDateString() === now.toDateString()) return 'today'
+  const daysAway = Math.abs(startOfDay(deadline).getTime() - now.getTime()) / 86_400_000
+  return (daysAway < WEEK_DAYS - 0.5 ? weekday : dayOfMonth).format(end)
+}

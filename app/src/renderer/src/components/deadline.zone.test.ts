@@ -1,0 +1,33 @@
+import { afterAll, describe, expect, test, vi } from 'vitest'
+
+const zone = process.env.TZ
+afterAll(() => {
+  process.env.TZ = zone
+})
+
+describe.each(['America/New_York', 'Europe/Berlin', 'Australia/Brisbane'])('in %s', (timeZone) => {
+  /** The module asks for the zone once. */
+  const load = () => {
+    process.env.TZ = timeZone
+    vi.resetModules()
+    return import('./deadline.ts')
+  }
+
+  test('a day alone lasts until its end, and what names no day is no deadline', async () => {
+    const { deadlineEnd } = await load()
+    expect(deadlineEnd('2026-08-20')).toEqual(new Date(2026, 7, 20, 23, 59, 59, 999))
+    expect(deadlineEnd('2026-08-20T09:00')).toEqual(new Date(2026, 7, 20, 9))
+    expect(deadlineEnd('2026-08-20T09:00:00Z')).toEqual(new Date(Date.UTC(2026, 7, 20, 9)))
+    for (const words of ['before 1 September', 'EOD 3', '2026-02-30', '2026', '', null]) {
+      expect(deadlineEnd(words)).toBeNull()
+    }
+  })
+
+  test('a day alone is told without a time of day', async () => {
+    const { formatDeadline } = await load()
+    const now = new Date(2026, 7, 18, 9) // a Tuesday
+    const told = ['2026-08-18', '2026-08-20', '2026-08-24', '2026-08-25', '2026-08-17', 'EOD 3']
+    expect(told.map((deadline) => formatDeadline(deadline, now))).toEqual(['today', 'Thu', 'Mon', 'Aug 25', 'Mon', '—'])
+    expect(formatDeadline('2026-08-20T17:00', now)).toBe('Thu 17:00')
+  })
+})
