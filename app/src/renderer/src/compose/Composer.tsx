@@ -1,0 +1,67 @@
+import { useEffect, useRef } from 'react'
+import { useKeptFocus } from '../hooks/use-kept-focus.ts'
+import { DraftEditor } from './DraftEditor.tsx'
+import { useComposeDraft } from './draft/use-compose-draft.ts'
+import { OpeningLine } from './OpeningLine.tsx'
+import { SentLine } from './SentLine.tsx'
+import { useSendCapability } from './use-send-capability.ts'
+import './Composer.css'
+
+/** Long enough to read where it went. */
+const SENT_SHOWN_MS = 1500
+
+export interface ComposerProps {
+  readonly draftId: string
+  /** It is the whole window, and closes it when it is done. */
+  readonly popout?: boolean
+  /** Where the caret goes in a draft that the user has just opened. Without it, the focus stays where it is. */
+  readonly autoFocus?: 'to' | 'body'
+  /** A higher number brings the caret into a draft that is open already. */
+  readonly focusKey?: number
+  /** The composer is to go. */
+  readonly onClose?: () => void
+  /** Something was stored: whoever lists the draft reads it again. */
+  readonly onChanged?: () => void
+  /** Once, with the line that says when the draft was sent and to whom. */
+  readonly onSent?: (line: string) => void
+}
+
+/** The one place where a draft is written, whoever began it. */
+export function Composer(props: ComposerProps) {
+  const { draftId, popout = false, autoFocus, focusKey = 0, onClose, onChanged, onSent } = props
+  const compose = useComposeDraft(draftId, { onChanged, onSent })
+  const capability = useSendCapability()
+  const section = useRef<HTMLElement>(null)
+  useKeptFocus(section)
+  const { draft } = compose
+  const isSent = draft?.state === 'sent'
+  useEffect(() => {
+    if (!popout || !isSent) return
+    const timer = setTimeout(() => window.close(), SENT_SHOWN_MS)
+    return () => clearTimeout(timer)
+  }, [popout, isSent])
+  return (
+    <section
+      ref={section}
+      className="composer"
+      aria-label="Email composer"
+      data-popout={popout}
+      data-lines={!draft || isSent ? 'one' : 'many'}
+      tabIndex={isSent ? -1 : undefined}
+    >
+      {!draft && <OpeningLine error={compose.error} onRetry={compose.load} onClose={onClose} />}
+      {draft && isSent && <SentLine draft={draft} onClose={popout ? undefined : onClose} />}
+      {draft && !isSent && (
+        <DraftEditor
+          draft={draft}
+          compose={compose}
+          capability={capability}
+          popout={popout}
+          autoFocus={autoFocus}
+          focusKey={focusKey}
+          close={() => (popout ? window.close() : onClose?.())}
+        />
+      )}
+    </section>
+  )
+}

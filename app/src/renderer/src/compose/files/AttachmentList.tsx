@@ -1,0 +1,27 @@
+import type { ComposeAttachmentView } from '#shared/views/compose.ts'
+import { QuietButton } from '../../components/QuietButton.tsx'
+import './AttachmentList.css'
+
+export interface AttachmentListProps {
+  readonly attachments: readonly ComposeAttachmentView[]
+  readonly locked: boolean
+  readonly onRemove: (attachmentId: string) => void
+}
+
+export function AttachmentList({ attachments, locked, onRemove }: AttachmentListProps) {
+  return (
+    <ul className="attachment-list" aria-label="Attachments" data-locked={locked}>
+      {attachments.map(({ id, filename, sizeBytes }) => (
+        <li key={id}>
+          <span className="attachment-list__name" title={filename}>
+            {filename}
+          </span>
+          <span className="attachment-list__size"> · {(Math.max(0, sizeBytes) / 1024).toFixed(1)} KB</span>
+          <QuietButton label={`Remove ${filename}`} onClick={() => onRemove(id)}>
+            Remove
+          </QuietButton>
+        </li>
+      ))}
+    </ul>
+  )
+}
