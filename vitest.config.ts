@@ -1,5 +1,7 @@
+import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 import type { Reporter } from 'vitest/node'
+import { TEST_LIMIT_MS, WAIT_LIMIT_MS } from './packages/testkit/src/time-limits.ts'
 
 /** The last line, alone: "12 passed, 0 failed". CI reads it. */
 const closingLine: Reporter = {
@@ -17,8 +19,13 @@ export default defineConfig({
   test: {
     reporters: ['default', closingLine],
     silent: 'passed-only',
+    testTimeout: TEST_LIMIT_MS,
+    hookTimeout: TEST_LIMIT_MS,
+    expect: { poll: { timeout: WAIT_LIMIT_MS } },
+    env: { CODEX_HOME: '/nobody' }, // the agents would put the tests' mail to the Codex that is signed in here
     projects: [
       {
+        extends: true,
         test: {
           name: 'background',
           include: ['packages/**/*.test.ts', 'app/src/{main,preload,shared}/**/*.test.ts', 'scripts/**/*.test.ts'],
@@ -28,9 +35,11 @@ export default defineConfig({
       },
       {
         // A process of its own for each file: only there does setting TZ change the time zone.
+        extends: true,
         test: { name: 'time zones', include: ['{packages,app}/**/*.zone.test.ts'], pool: 'forks' },
       },
       {
+        extends: true,
         test: {
           name: 'screens',
           include: ['app/src/renderer/**/*.test.{ts,tsx}'],
@@ -42,14 +51,14 @@ export default defineConfig({
       },
       {
         // Real windows. Several browsers at once would only wait for each other.
+        extends: true,
         test: {
           name: 'windows',
           include: ['{packages,app}/**/*.window.test.{ts,tsx}'],
           globalSetup: 'scripts/test-build.ts',
-          maxWorkers: 3,
+          setupFiles: 'packages/testkit/src/end-at-failure.ts',
+          maxWorkers: Math.min(3, availableParallelism()),
           sequence: { groupOrder: 1 }, // after the quick ones
-          testTimeout: 30_000,
-          hookTimeout: 30_000,
         },
       },
     ],

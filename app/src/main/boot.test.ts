@@ -46,15 +46,20 @@ test('what the user has arranged is there after a restart', async () => {
   expect(agents.all()).toHaveLength(6)
 })
 
-test('without a keyring a build from the source folder keeps a plain key, until there is one', async () => {
-  desktop.secrets.missing = 'There is no keyring.'
-  expect(boot(fakeOutside(desktop)).secrets.keyCustody()).toBe('dev-insecure')
-  await startAgain()
-  desktop.secrets.missing = null
-  expect(boot(fakeOutside(desktop)).secrets.keyCustody()).toBe('keychain')
-  await startAgain()
-  desktop.secrets.missing = 'The keyring is locked.'
-  expect(() => boot(fakeOutside(desktop))).toThrow('The OS keychain is unavailable')
+test('without a keyring a build from the source folder keeps a plain key, until a keyring has opened the store', async () => {
+  const locked = 'The keyring is locked.'
+  for (const [missing, custody] of [
+    [locked, 'dev-insecure'],
+    [null, 'keychain'],
+    [locked, 'dev-insecure'],
+    [null, 'keychain'],
+  ]) {
+    desktop.secrets.missing = missing
+    expect(boot(fakeOutside(desktop)).secrets.keyCustody()).toBe(custody)
+    await startAgain()
+  }
+  desktop.secrets.missing = locked
+  expect(() => boot(fakeOutside(desktop))).toThrow('sealed with a keyring that is not open now')
 })
 
 test('a store that does not open ends the start with the reason', async () => {

@@ -29,6 +29,7 @@ import type { Outside } from './outside.ts'
 import { Secrets } from './secrets/secrets.ts'
 import { ComposeSender } from './sending/compose-sender.ts'
 import { MailboxSession } from './session/mailbox-session.ts'
+import { ComposeWindows } from './windows/compose-windows.ts'
 import { TrayController, trayCounts } from './windows/tray.ts'
 
 /** What handlers and timers work with. All of it is there before the first window can ask. */
@@ -44,6 +45,7 @@ export interface Services extends AgentServices {
   readonly calendar: CalendarRepo
   readonly chat: ChatRepo
   readonly compose: ComposeRepo
+  readonly composeWindows: ComposeWindows
   readonly drafts: DraftRepo
   readonly mail: MailRepo
   readonly mailbox: MailboxRepo
@@ -67,6 +69,8 @@ export function boot(outside: Outside): Services {
   const onNews = () => drainInBackground(db, agentWork.runner, 'sync')
   const session = new MailboxSession({ outside, secrets, db, journal, onNews })
   const isOnline = () => desktop.isOnline()
+  const compose = new ComposeRepo(db)
+  const drafts = new DraftRepo(db)
   const settings = new SettingsRepo(db)
   const triage = new TriageRepo(db)
 
@@ -82,8 +86,9 @@ export function boot(outside: Outside): Services {
     board: new BoardRepo(db),
     calendar: new CalendarRepo(db),
     chat: new ChatRepo(db),
-    compose: new ComposeRepo(db),
-    drafts: new DraftRepo(db),
+    compose,
+    composeWindows: new ComposeWindows(outside, { compose, drafts }),
+    drafts,
     mail: new MailRepo(db),
     mailbox: new MailboxRepo(db),
     memory: new MemoryRepo(db),

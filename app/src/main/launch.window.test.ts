@@ -25,7 +25,7 @@ test('the smoke mode shows each view and leaves nothing behind', async () => {
   expect(code).toBe(0)
   const profile = path.dirname(path.dirname(/writing to (.*)/.exec(output)?.[1] ?? ''))
   expect(profile).toContain('-test-')
-  await expect.poll(() => existsSync(profile), { timeout: 5000 }).toBe(false)
+  await expect.poll(() => existsSync(profile)).toBe(false)
   expect(existsSync(path.join(home, '.config'))).toBe(false)
 })
 

@@ -1,4 +1,3 @@
-import { setTimeout } from 'node:timers/promises'
 import { AppMachine, type AppProcess } from '@tolvane/testkit/app-process.ts'
 import { processEnded } from '@tolvane/testkit/engine-process.ts'
 import { FakeGmail } from '@tolvane/testkit/gmail/fake-gmail.ts'
@@ -28,38 +27,26 @@ async function machineWithMail(provider: 'microsoft' | 'google', mails: number) 
   return { machine, service }
 }
 
-/** One look at the mailbox, as the window's own screens take it. */
-const LOOK = `(async () => {
-  const askedAt = performance.now()
-  await tolvane.mailboxPage()
-  const waitedMs = performance.now() - askedAt
-  return { waitedMs, mails: await tolvane.recentMailCount({ includeHidden: true }) }
-})()`
-
-/** Looks again and again until so much mail is there. Gives every look. */
-async function watchArrival(app: AppProcess, mails: number) {
-  const looks: { waitedMs: number; mails: number }[] = []
-  while ((looks.at(-1)?.mails ?? 0) < mails) {
-    looks.push((await app.ask(LOOK)) as (typeof looks)[number])
-    await setTimeout(20)
-  }
-  return looks
+/** Looks at the mailbox, as the window's own screens do, until so much mail is there. Gives what the first look saw. */
+async function watchArrival(app: AppProcess, mails: number): Promise<number> {
+  const look = `tolvane.mailboxPage().then(() => tolvane.recentMailCount({ includeHidden: true }))`
+  const first = Number(await app.ask(look))
+  await expect.poll(() => app.ask(look), { interval: 20 }).toBeGreaterThanOrEqual(mails)
+  return first
 }
 
 test.each(['microsoft', 'google'] as const)(
   'a %s mailbox arrives while its window is used, even if the process is killed meanwhile',
-  { timeout: 60_000 },
   async (provider) => {
     const { machine } = await machineWithMail(provider, MAILS)
     const killed = await machine.launch()
     await killed.ask(CONNECTING[provider])
-    const before = await watchArrival(killed, MAILS / 4)
+    await watchArrival(killed, MAILS / 4)
     await killed.kill()
 
     const app = await machine.launch()
-    const after = await watchArrival(app, MAILS)
-    expect(after[0]?.mails).toBeGreaterThanOrEqual(MAILS / 4)
-    for (const { waitedMs } of [...before, ...after]) expect(waitedMs).toBeLessThan(1000)
+    expect(await watchArrival(app, MAILS)).toBeGreaterThanOrEqual(MAILS / 4)
+    for (const { longestTurnMs } of [killed, app]) expect(longestTurnMs).toBeLessThan(300)
     await app.quit()
   },
 )
@@ -73,7 +60,7 @@ test('the application lives on without a window, comes back when it is started a
   await app.ask('void window.close()').catch(() => {})
   await expect.poll(() => app.ask('1').catch((error) => error.message)).toBe('No window is open.')
   service.mailbox.add({ subject: 'Nobody looks' })
-  await expect.poll(() => app.output, { timeout: 10_000 }).toContain('[sync] 1 upserted')
+  await expect.poll(() => app.output).toContain('[sync] 1 upserted')
 
   const second = await machine.launch()
   expect(await second.ended).toEqual([0, null])

@@ -4,6 +4,7 @@ import path from 'node:path'
 import { type Clock, systemClock } from '@tolvane/core/clock.ts'
 import type { Desktop } from '@tolvane/desktop/desktop.ts'
 import { openDesktop } from '@tolvane/desktop/open-desktop.ts'
+import type { RegistryOptions } from '@tolvane/providers/model-routes.ts'
 import { APP_NAME } from '#shared/product.ts'
 import manifest from '../../package.json' with { type: 'json' }
 import { WINDOW_KINDS } from './windows/window-kinds.ts'
@@ -11,9 +12,13 @@ import { WINDOW_KINDS } from './windows/window-kinds.ts'
 /** Everything that leaves this process or waits for a person. Tests start the same application with fakes of it. */
 export interface Outside {
   readonly desktop: Desktop
-  /** The way to the mailboxes and to their sign-in. */
+  /** The way to the mailboxes, to their sign-in and to the Jev service. */
   readonly fetch: typeof globalThis.fetch
   readonly clock: Clock
+  /** What requests wait by that a mailbox wants later. Absent: the same clock. */
+  readonly requestClock?: Clock
+  /** Ways to a model, in place of the real ones. */
+  readonly adapters?: RegistryOptions['adapters']
 }
 
 /**

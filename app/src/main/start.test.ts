@@ -7,9 +7,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { CHANNEL } from '#shared/channels.ts'
 import { startApp } from './start.ts'
 import { openView } from './windows/main-window.ts'
-import { MAIN_WINDOW } from './windows/window-kinds.ts'
-
-const POP_OUT = { ...MAIN_WINDOW, name: 'compose' }
+import { COMPOSE_WINDOW, MAIN_WINDOW } from './windows/window-kinds.ts'
 
 let folder: string
 let desktop: FakeDesktop
@@ -29,21 +27,24 @@ afterEach(() => {
 test('a second launch brings the main window forward, or opens one beside the other kinds', async () => {
   await startApp(fakeOutside(desktop))
   const [main] = desktop.windows.all()
-  const popOut = desktop.windows.open(POP_OUT, {})
+  const popOut = desktop.windows.open(COMPOSE_WINDOW, {})
   desktop.lifecycle.launchAgain()
   expect(desktop.windows.focused()).toBe(main)
 
   await main?.close()
   desktop.lifecycle.launchAgain()
-  expect(desktop.windows.all().map(({ kind }) => kind)).toEqual([POP_OUT, MAIN_WINDOW])
+  expect(desktop.windows.all().map(({ kind }) => kind)).toEqual([COMPOSE_WINDOW, MAIN_WINDOW])
   expect(desktop.windows.focused()).not.toBe(popOut)
 })
 
-test('a second launch during the start opens no second window', async () => {
+test('while the keyring waits for the user the window says so, and a second launch opens no other', async () => {
   const keyring = Promise.withResolvers<null>()
   desktop.secrets.open = () => keyring.promise
-  const started = startApp(fakeOutside(desktop))
-  await vi.waitFor(() => expect(desktop.windows.prepared).toEqual([MAIN_WINDOW]))
+  const outside = fakeOutside(desktop)
+  const started = startApp(outside)
+  await expect.poll(() => desktop.windows.prepared).toEqual([MAIN_WINDOW])
+  await outside.clock.advance(1000)
+  expect(desktop.windows.explanation).toContain('Waiting for your keyring.')
   desktop.lifecycle.launchAgain()
   expect(desktop.windows.all()).toEqual([])
   keyring.resolve(null)
@@ -75,14 +76,14 @@ test('a refused quit leaves everything open, and the next one ends it', async ()
 
 test('without a window the application goes on, until the tray ends it', async () => {
   await startApp(fakeOutside(desktop))
-  await vi.waitFor(() => expect(desktop.tray?.menu).not.toHaveLength(0))
+  await expect.poll(() => desktop.tray?.menu).not.toHaveLength(0)
   await desktop.windows.all()[0]?.close()
   expect(desktop.lifecycle.exitCode).toBeNull()
   desktop.tray?.click()
   expect(desktop.windows.all()).toHaveLength(1)
 
   choose(desktop.tray?.menu ?? [], 'Quit TolvaneMail')
-  await vi.waitFor(() => expect(desktop.tray).toBeNull())
+  await expect.poll(() => desktop.tray).toBeNull()
   expect(desktop.lifecycle.exitCode).toBe(0)
   expect(desktop.windows.all()).toEqual([])
 })
@@ -90,7 +91,7 @@ test('without a window the application goes on, until the tray ends it', async (
 test('a key of the menu reaches the window in front, and no other', async () => {
   await startApp(fakeOutside(desktop))
   const [main] = desktop.windows.all()
-  const popOut = desktop.windows.open(POP_OUT, {})
+  const popOut = desktop.windows.open(COMPOSE_WINDOW, {})
   const items = desktop.menu.flatMap((group) => group.items)
   choose(items, 'Reply')
   expect(popOut.pushes).toEqual([{ channel: CHANNEL.appCommand, payload: 'reply' }])

@@ -1,6 +1,7 @@
 import type { Desktop } from '@tolvane/desktop/desktop.ts'
 import type { AppCommand } from '#shared/bridge.ts'
 import { APP_NAME } from '#shared/product.ts'
+import { drainInBackground } from './agents/drain-agents.ts'
 import { boot, type Services } from './boot.ts'
 import { configureTestUserData } from './checking/test-profile.ts'
 import { ensureEnvTemplate, loadEnv } from './configuration/env-file.ts'
@@ -42,8 +43,8 @@ async function start(outside: Outside): Promise<void> {
   const template = ensureEnvTemplate(desktop)
   if (template) console.log(`[config] created ${template} — First-run setup fills it in`)
   loadEnv(desktop)
-  const noKeyring = await desktop.secrets.open()
-  if (noKeyring) console.warn(`[secrets] there is no keyring, so no credential can be stored: ${noKeyring}`)
+  const noKeyring = await openKeyring(outside)
+  if (noKeyring) console.warn(`[secrets] without a keyring you can look around, but not sign in: ${noKeyring}`)
 
   let services: Services
   try {
@@ -54,13 +55,25 @@ async function start(outside: Outside): Promise<void> {
 
   registerIpc(windows, allHandlers(services))
   desktop.setMenu(appMenu(desktop))
-  if (!isHidden) createWindow(desktop)
+  if (!isHidden) createWindow(desktop).loaded.then(tellHowToQuit, () => {})
   isRunning = true
   keepRunning(services)
 }
 
+/** The system may first ask the user for a password, and nothing can be shown before: the keyring has the store's key. */
+function openKeyring({ desktop, clock }: Outside): Promise<string | null> {
+  const explain = () =>
+    desktop.windows.explain('Waiting for your keyring. It may be asking for its password behind this window.')
+  return desktop.secrets.open().finally(clock.after(1000, explain))
+}
+
+function tellHowToQuit(): void {
+  console.log(`[start] ${APP_NAME} is open, and runs on when you close its window.`)
+  console.log('[start] To quit, press Ctrl+Q in the window or Ctrl+C here.')
+}
+
 /** From now on the application works with or without a window. */
-function keepRunning({ desktop, sender, session, tray }: Services): void {
+function keepRunning({ briefJob, db, desktop, runner, sender, session, tray }: Services): void {
   // A send can be undone only where somebody sees it.
   desktop.windows.onAllClosed(() => sender.cancelQueuedComposeSends())
   desktop.lifecycle.onQuitRequested(() => {
@@ -69,11 +82,14 @@ function keepRunning({ desktop, sender, session, tray }: Services): void {
   })
   tray.start().catch((error) => console.error('[tray] failed:', error))
   session.start()
+  briefJob.start()
+  console.debug(`[brief] next run ${briefJob.nextRunAt?.toISOString()}`)
   // This looks through all mail, for which the first window need not wait.
   const firstWindow = desktop.windows.all()[0]?.loaded ?? Promise.resolve()
   firstWindow
     .then(() => session.settle())
     .catch((error) => console.error('[mailbox] startup read-only reconciliation failed:', error))
+  firstWindow.finally(() => drainInBackground(db, runner, 'startup')).catch(() => {})
 }
 
 function appMenu({ isPackaged, platform, windows }: Desktop) {

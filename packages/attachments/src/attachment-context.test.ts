@@ -26,7 +26,7 @@ test('each file is named, and those that can be read are read', async () => {
   const files = [
     file('Invoice.PDF', pdfOf(['Total 12']), { mimeType: 'application/pdf', size: 1536 }),
     file('a\r\nb.txt ', 'hello', { size: 0 }),
-    file('list.zip', await zipOf({ 'c.csv': 'x;y' })),
+    file('list.zip', zipOf({ 'c.csv': 'x;y' })),
   ]
   const text = [
     'Attachment: Invoice.PDF (application/pdf, 2 KB)\nPage 1:\nTotal 12',

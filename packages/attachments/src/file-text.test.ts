@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { fileText } from './file-text.ts'
-import { paragraphs, pdfOf, workbookOf, zipOf } from './test-files.ts'
+import { paragraphs, pdfOf, workbookFile, zipOf } from './test-files.ts'
 
 const MARK = '\n[…attachment content truncated]'
 const text = (filename: string, bytes: Uint8Array | string) => fileText(filename, Buffer.from(bytes), 0)
@@ -20,25 +20,7 @@ test.each<[string, string | Uint8Array, string]>([
 })
 
 test('a workbook gives the cells as they are shown', async () => {
-  const workbook = await workbookOf((book) => {
-    const sheet = book.addWorksheet('Plan\tA')
-    sheet.addRow(['Name', 12.5, true, null, null])
-    sheet.addRow([null, ' two\nlines ', { richText: [{ text: 'bo' }, { text: 'ld', font: { bold: true } }] }])
-    sheet.addRow([null, ' '])
-    sheet.addRow([
-      { formula: 'A9-A9', result: 0 },
-      { formula: '1/0', result: { error: '#DIV/0!' } },
-    ])
-    sheet.addRow([
-      new Date('2025-03-01'),
-      new Date('2025-03-01T13:30Z'),
-      { text: 'site', hyperlink: 'https://a.example' },
-    ])
-    sheet.mergeCells('A7:C7')
-    sheet.getCell('A7').value = 'wide'
-    book.addWorksheet('Empty').addRow([''])
-  })
-  expect(await text('plan.xlsx', workbook)).toBe(
+  expect(await text('plan.xlsx', workbookFile('plan.xlsx'))).toBe(
     [
       'Sheet: Plan A',
       'Name\t12.5\ttrue',
@@ -54,41 +36,30 @@ test('a workbook gives the cells as they are shown', async () => {
 })
 
 test('a large workbook says what was left out', async () => {
-  const workbook = await workbookOf((book) => {
-    for (let number = 1; number <= 13; number++) book.addWorksheet(`S${number}`)
-    const sheet = book.getWorksheet('S1')
-    for (const [cell, value] of [
-      ['AX1', 50],
-      ['AY1', 51],
-      ['A400', 'last'],
-      ['A401', 'beyond'],
-    ]) {
-      if (sheet) sheet.getCell(String(cell)).value = value
-    }
-  })
-  const blocks = (await text('large.xlsx', workbook)).split('\n\n')
+  const blocks = (await text('large.xlsx', workbookFile('large.xlsx'))).split('\n\n')
   expect(blocks[0]).toBe(
     `Sheet: S1\n${'\t'.repeat(49)}50\nlast\n[Rows after 400 omitted.]\n[Columns after 50 omitted.]`,
   )
   expect(blocks.slice(-2)).toEqual(['Sheet: S12\n(empty sheet)', '[Sheets after 12 omitted.]'])
 })
 
-test('a workbook may name whole sheets as ranges, and write its tags with a prefix', async () => {
+test('a workbook may name whole sheets as ranges, prefix its tags, and leave out where cells are', async () => {
   const main = 'xmlns:x="http://schemas.openxmlformats.org/spreadsheetml/2006/main"'
   const relation = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships'
   const all = 'A1:XFD1048576'
-  const workbook = await zipOf({
+  const workbook = zipOf({
     'xl/workbook.xml':
       `<x:workbook ${main} xmlns:r="${relation}"><x:sheets><x:sheet name="S" sheetId="1" r:id="r1"/></x:sheets>` +
       '<x:definedNames><x:definedName name="all">S!$A$1:$XFD$1048576</x:definedName></x:definedNames></x:workbook>',
     'xl/_rels/workbook.xml.rels': `<Relationships><Relationship Id="r1" Type="${relation}/worksheet" Target="worksheets/sheet1.xml"/></Relationships>`,
     'xl/worksheets/sheet1.xml':
       `<x:worksheet ${main}><x:cols><x:col min="1" max="999999999"/></x:cols>` +
-      '<x:sheetData><x:row r="1"><x:c r="A1"><x:v>7</x:v></x:c></x:row></x:sheetData>' +
+      '<x:sheetData><x:row r="1"><x:c r="B1"><x:v>7</x:v></x:c><x:c><x:v>8</x:v></x:c></x:row><x:row>' +
+      '<x:c t="inlineStr"><x:is><x:t>漢</x:t><x:t>字</x:t><x:rPh><x:t>かんじ</x:t></x:rPh></x:is></x:c></x:row></x:sheetData>' +
       `<x:mergeCells><x:mergeCell ref="${all}"/></x:mergeCells>` +
       `<x:dataValidations><x:dataValidation type="list" sqref="${all}"/></x:dataValidations></x:worksheet>`,
   })
-  expect(await text('report.xlsx', workbook)).toBe('Sheet: S\n7')
+  expect(await text('report.xlsx', workbook)).toBe('Sheet: S\n\t7\t8\n漢字')
 })
 
 test('a PDF gives its pages, the first 40 of them', async () => {
@@ -98,7 +69,7 @@ test('a PDF gives its pages, the first 40 of them', async () => {
 })
 
 test('a Word document gives its body first, then its other parts', async () => {
-  const document = await zipOf({
+  const document = zipOf({
     'word/footer2.xml': paragraphs('w', 'foot 2'),
     'word/footer10.xml': paragraphs('w', 'foot 10'),
     'word/comments.xml': paragraphs('w', 'a comment'),
@@ -108,11 +79,11 @@ test('a Word document gives its body first, then its other parts', async () => {
       `<w:p/>${paragraphs('w', '', '', '', '&amp;#60;')}</w:document>`,
   })
   expect(await text('a.docx', document)).toBe('a \tb &lt; &\n\n&#60;\n\nfoot 10\n\nfoot 2')
-  expect(await text('b.docx', await zipOf({ 'word/document.xml': '<w:p/>' }))).toBe('(no extractable text)')
+  expect(await text('b.docx', zipOf({ 'word/document.xml': '<w:p/>' }))).toBe('(no extractable text)')
 })
 
 test('a presentation numbers its slides by their place', async () => {
-  const presentation = await zipOf({
+  const presentation = zipOf({
     'ppt/slides/slide10.xml': paragraphs('a', 'ten', 'x<a:br/>y'),
     'ppt/slides/slide2.xml': '',
     'ppt/slides/slide1.xml': paragraphs('a', 'one'),
@@ -121,9 +92,9 @@ test('a presentation numbers its slides by their place', async () => {
 })
 
 test('an archive gives each file, and those of an archive inside it', async () => {
-  const innermost = await zipOf({ 'c.txt': 'too deep' })
-  const inner = await zipOf({ 'b.txt': 'b', 'deeper.zip': innermost })
-  const archive = await zipOf({
+  const innermost = zipOf({ 'c.txt': 'too deep' })
+  const inner = zipOf({ 'b.txt': 'b', 'deeper.zip': innermost })
+  const archive = zipOf({
     'folder/': '',
     '/..\\../notes.txt': 'hello',
     ' ': '',

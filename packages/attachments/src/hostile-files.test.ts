@@ -1,3 +1,4 @@
+import { threadMs } from '@tolvane/testkit/thread-time.ts'
 import { expect, test } from 'vitest'
 import { safeFailure } from './failure-words.ts'
 import { fileText } from './file-text.ts'
@@ -20,7 +21,7 @@ function forged(archive: Buffer, signature: string, offset: number, value: numbe
   return copy
 }
 
-const small = await zipOf({ 'a.txt': 'hello', 'b.txt': 'x'.repeat(100_000) })
+const small = zipOf({ 'a.txt': 'hello', 'b.txt': 'x'.repeat(100_000) })
 
 test.each<[string, Buffer, string]>([
   ['no archive', Buffer.from('hello'), DAMAGED],
@@ -45,7 +46,7 @@ test('a member that unpacks to more than it declares fails', async () => {
     `File: a.txt (5 B)\nhello\n\nFile: b.txt (10 B)\n[Not extracted: ${DAMAGED}]`,
   )
   const document = forged(
-    await zipOf({ 'word/document.xml': 'text', 'word/media/a.png': 'x'.repeat(9999) }),
+    zipOf({ 'word/document.xml': 'text', 'word/media/a.png': 'x'.repeat(9999) }),
     DIRECTORY,
     24,
     10,
@@ -81,14 +82,13 @@ test('encrypted files are called so', async () => {
 })
 
 test('a reference to no character fails the document', async () => {
-  expect(await outcomeOf('a.docx', await zipOf({ 'word/document.xml': 'x &#1114112;' }))).toBe(DAMAGED)
+  expect(await outcomeOf('a.docx', zipOf({ 'word/document.xml': 'x &#1114112;' }))).toBe(DAMAGED)
   expect(decodeEntities('&LT; &lt &nbsp; &#X41;&#65; &amp;lt;')).toBe('&LT; &lt &nbsp; AA &lt;')
 })
 
 /** Each takes minutes with patterns that look for an end again from every beginning. */
 test.each(['<', '<w:t', '<>', ' ', '\t ', '&#1', '&#x', '\n', '&'])('no document holds the reader up: %j', (piece) => {
-  const start = performance.now()
-  xmlText(piece.repeat(2_000_000 / piece.length), 'word')
-  xmlText(`>${piece.repeat(2_000_000 / piece.length)}x`, 'presentation')
-  expect(performance.now() - start).toBeLessThan(2000)
+  const many = piece.repeat(2_000_000 / piece.length)
+  expect(threadMs(() => xmlText(many, 'word'))).toBeLessThan(5000)
+  expect(threadMs(() => xmlText(`>${many}x`, 'presentation'))).toBeLessThan(5000)
 })

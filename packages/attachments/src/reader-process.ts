@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { createRequire } from 'node:module'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import type { Answer, FileToRead, ReadingLimits } from './reader-program.ts'
@@ -7,10 +8,9 @@ import type { Answer, FileToRead, ReadingLimits } from './reader-program.ts'
 /** In the build the program lies beside this module as well, as JavaScript. */
 const PROGRAM = new URL(`reader-program${path.extname(import.meta.url)}`, import.meta.url)
 
-/** Whatever a file might make a library do, it can't write, load machine code or start a program. */
-const READ_ONLY = ['--permission', '--allow-fs-read=*', '--allow-worker']
+const LIBRARIES = path.join(createRequire(import.meta.url).resolve('pdfjs-dist/package.json'), '../..')
 
-/** The largest workbooks that the readers accept take 5 seconds and 1.5 GB. */
+/** The largest workbooks that the readers accept take 2 seconds and 0.8 GB. */
 const LIMITS: ReadingLimits = { timeMs: 30_000, memoryBytes: 2 * 1024 ** 3 }
 
 const MAX_IDLE_MS = 10_000
@@ -75,13 +75,23 @@ export class FileReaderProcess {
 }
 
 function start(): Running {
-  const child = spawn(process.execPath, [...READ_ONLY, fileURLToPath(PROGRAM)], {
-    stdio: ['ignore', 'ignore', 'ignore', 'ipc'], // what the libraries print may name what is in the file
-    serialization: 'advanced',
-    windowsHide: true,
-  })
+  const child = startShutIn(fileURLToPath(PROGRAM))
   const ending = new AbortController()
   child.once('exit', () => ending.abort())
   child.on('error', () => ending.abort())
   return { child, ended: ending.signal }
+}
+
+/**
+ * Whatever a file might make a library do, it can't write, load machine code or start a program. All that it sees of the
+ * machine is our own code, around the program, and the libraries.
+ */
+export function startShutIn(program: string): ChildProcess {
+  const reading = [path.join(program, '../../..'), LIBRARIES].map((folder) => `--allow-fs-read=${folder}`)
+  return spawn(process.execPath, ['--permission', '--allow-worker', ...reading, program], {
+    env: {},
+    stdio: ['ignore', 'ignore', 'ignore', 'ipc'], // what the libraries print may name what is in the file
+    serialization: 'advanced',
+    windowsHide: true,
+  })
 }

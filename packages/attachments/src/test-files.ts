@@ -1,18 +1,17 @@
-import exceljs from 'exceljs'
-import JSZip from 'jszip'
+import { readFileSync } from 'node:fs'
+import path from 'node:path'
+import { zipSync } from 'fflate'
 
 /** Made-up files for the tests. */
 
-export async function zipOf(members: Record<string, string | Uint8Array>): Promise<Buffer> {
-  const zip = new JSZip()
-  for (const [name, content] of Object.entries(members)) zip.file(name, content, { createFolders: false })
-  return zip.generateAsync({ type: 'nodebuffer', compression: 'DEFLATE' })
+export function zipOf(members: Record<string, string | Uint8Array>): Buffer {
+  const files = Object.entries(members).map(([name, content]) => [name, new Uint8Array(Buffer.from(content))])
+  return Buffer.from(zipSync(Object.fromEntries(files)))
 }
 
-export async function workbookOf(fill: (workbook: exceljs.Workbook) => void): Promise<Buffer> {
-  const workbook = new exceljs.Workbook()
-  fill(workbook)
-  return Buffer.from(await workbook.xlsx.writeBuffer())
+/** One that a spreadsheet library has written. */
+export function workbookFile(name: 'plan.xlsx' | 'large.xlsx'): Buffer {
+  return readFileSync(path.join(import.meta.dirname, 'testing', name))
 }
 
 /** Word documents and presentations give their text in elements like `<w:t>`. */

@@ -43,21 +43,33 @@ export function dueDay(due: string): string | null {
 }
 
 /**
- * Matches texts that begin with a day. SQLite's date functions also read "now", and "2026" as a day some 6,700 years
- * ago, so nothing else may reach them.
+ * What queries make of a text that `dueDay` takes: of a day alone, of a time with its offset, and of a local one. SQLite's
+ * date functions also read "now", and "2026" as a day some 6,700 years ago, so nothing else may reach them.
  */
-export const BEGINS_WITH_DAY_SQL = `GLOB '[0-9][0-9][0-9][0-9]-[0-9][0-9]-[0-9][0-9]*'`
+function ofDueSql(column: string, what: { readonly day: string; readonly instant: string; readonly local: string }) {
+  return `
+  CASE
+    WHEN ${column} NOT GLOB '[0-9][0-9][0-9][0-9]-[0-9][0-9]-[0-9][0-9]*' THEN NULL
+    WHEN date(substr(${column}, 1, 10)) IS NOT substr(${column}, 1, 10) THEN NULL
+    WHEN length(${column}) = 10 THEN ${what.day}
+    WHEN substr(${column}, 11) GLOB '*[Zz]' OR substr(${column}, 11) GLOB '*[-+][0-9][0-9]:[0-9][0-9]' THEN ${what.instant}
+    ELSE ${what.local}
+  END`
+}
 
 /** `dueDay` of the column `due_at`, for queries: a list, its count and the week must agree about every task. */
-export const DUE_DAY_SQL = `
-  CASE
-    WHEN due_at NOT ${BEGINS_WITH_DAY_SQL} THEN NULL
-    WHEN date(substr(due_at, 1, 10)) IS NOT substr(due_at, 1, 10) THEN NULL
-    WHEN length(due_at) = 10 THEN due_at
-    WHEN substr(due_at, 11) GLOB '*[Zz]' OR substr(due_at, 11) GLOB '*[-+][0-9][0-9]:[0-9][0-9]'
-      THEN date(due_at, 'localtime')
-    ELSE date(due_at)
-  END`
+export const DUE_DAY_SQL = ofDueSql('due_at', {
+  day: 'due_at',
+  instant: `date(due_at, 'localtime')`,
+  local: 'date(due_at)',
+})
+
+/** When the deadline in the column `deadline_at` is over, to sort by. A day alone lasts until its end. */
+export const DEADLINE_END_SQL = ofDueSql('deadline_at', {
+  day: `julianday(deadline_at, '+1 day', 'utc')`,
+  instant: 'julianday(deadline_at)',
+  local: `julianday(deadline_at, 'utc')`,
+})
 
 /** Year, month from 0, and day, as `Date` takes them. */
 function parts(day: string): [number, number, number] {

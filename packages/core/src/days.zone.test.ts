@@ -1,5 +1,5 @@
 import { afterAll, describe, expect, test } from 'vitest'
-import { addDays, DUE_DAY_SQL, dueDay, localDay, mondayOf, startOfDay, weekStartOf } from './days.ts'
+import { addDays, DEADLINE_END_SQL, DUE_DAY_SQL, dueDay, localDay, mondayOf, startOfDay, weekStartOf } from './days.ts'
 import { openStore } from './db/store.ts'
 
 const zone = process.env.TZ
@@ -9,6 +9,9 @@ afterAll(() => {
 
 const db = openStore({ file: ':memory:' })
 const dueDayInStore = db.prepare<[string], string | null>(`SELECT ${DUE_DAY_SQL} FROM (SELECT ? AS due_at)`).pluck()
+const deadlineEndInStore = db.prepare<[string], string | null>(`
+  SELECT strftime('%Y-%m-%dT%H:%M:%fZ', ${DEADLINE_END_SQL}) FROM (SELECT ? AS deadline_at)
+`)
 
 describe.each([
   ['Pacific/Auckland', '2026-07-02', '2026-07-02'],
@@ -44,6 +47,25 @@ describe.each([
     expect(addDays('2028-03-01', -1)).toBe('2028-02-29')
     expect(['2026-07-05', '2026-07-06', '2026-07-07'].map(mondayOf)).toEqual(['2026-06-29', '2026-07-06', '2026-07-06'])
   })
+})
+
+test.each([
+  ['America/New_York', '2026-11-02T05:00:00.000Z', '2026-11-01T22:30:00.000Z'], // the day has 25 hours
+  ['Australia/Brisbane', '2026-11-01T14:00:00.000Z', '2026-11-01T07:30:00.000Z'],
+])('a deadline ends with its day, or at its time, in %s', (timeZone, endOfDay, local) => {
+  process.env.TZ = timeZone
+  const cases: [string, string | null][] = [
+    ['2026-11-01', endOfDay],
+    ['2026-11-01T17:30', local],
+    ['2026-11-01 17:30:00', local],
+    ['2026-11-01T17:30:00+01:00', '2026-11-01T16:30:00.000Z'],
+    ['2026-11-01T17:30Z', '2026-11-01T17:30:00.000Z'],
+    ['2026-11-31', null],
+    ['2026-11-01 EOD', null],
+    ['EOD 3', null],
+    ['2026', null],
+  ]
+  expect(cases.map(([deadline]) => [deadline, deadlineEndInStore.pluck().get(deadline)])).toEqual(cases)
 })
 
 test('a day begins at local midnight, or with the first hour that it has', () => {

@@ -184,6 +184,8 @@ export interface BrowsePageResult {
   readonly messages: readonly MessageInput[]
   /** The ids of all that the page lists, the newest first. Absent: `messages` are all. */
   readonly listed?: readonly string[]
+  /** As in `SyncPage`. */
+  readonly unread?: readonly string[]
   readonly nextCursor?: string
   readonly metadataComplete: boolean
 }

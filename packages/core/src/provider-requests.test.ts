@@ -10,6 +10,7 @@ const WRITE = { method: 'POST', url: URL_ASKED, body: {} }
 async function toRefusal({ status, statusText }: Response): Promise<ProviderRefusal> {
   return Object.assign(new Error(`Refused with ${status}`), {
     status,
+    detail: statusText,
     isTransient: status === 429 || status >= 500,
     isRateLimit: status === 429,
     refusesToken: status === 401 && statusText === 'own',

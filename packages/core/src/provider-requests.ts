@@ -29,6 +29,8 @@ export interface ProviderRequest {
 /** The provider answered, and refused. */
 export interface ProviderRefusal extends Error {
   readonly status: number
+  /** In the provider's own words. */
+  readonly detail: string
   /** The identical request could succeed later. */
   readonly isTransient: boolean
   /** There were too many requests. Nothing was done, so also a write can be repeated. */

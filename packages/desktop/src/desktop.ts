@@ -61,6 +61,8 @@ export interface Lifecycle {
 export interface Windows {
   /** Starts the engine early, so that the first window is there sooner. */
   prepare(kind: WindowKind): void
+  /** What the prepared window says until it is opened. */
+  explain(text: string): void
   /** The window is dark and empty until its page is first drawn. */
   open(kind: WindowKind, address: PageAddress): AppWindow
   /** The oldest first. */

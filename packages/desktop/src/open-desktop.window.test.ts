@@ -38,10 +38,12 @@ test('a machine without display, bus and keyring opens, says what is missing, an
   const args = ['--input-type=module', '--eval', program]
   const child = spawn(process.execPath, args, { cwd: folder, env, stdio: ['ignore', 'pipe', 'pipe'] })
   const [output, errors] = await Promise.all([text(child.stdout), text(child.stderr)])
-  expect(errors).toBe('[windows] this machine has no display, so the windows are drawn off screen.\n')
+  expect(errors).toBe(
+    '[windows] this machine has no display: the windows are drawn off screen, where nobody sees them.\n',
+  )
   expect(output.trim().split('\n')).toEqual([
     'first: true',
-    'secrets: no D-Bus session to reach a keyring',
+    'secrets: there is no D-Bus session to reach one. Start from a desktop that has gnome-keyring, KWallet or KeePassXC',
     'tray: no D-Bus session to reach a panel',
     'notifications: false',
     'page: It opens',

@@ -18,7 +18,7 @@ export interface WindowsOptions {
   readonly pages: string
   /** The text of the built window bridge, which calls `exposeBridge`. It runs in every page before the page's own code. */
   readonly bridgeScript: string
-  /** A link that leads out of the page. Any page can ask for it, so only web and mail addresses may be opened. */
+  /** The user has followed a link out of the page. The address is that of a web page. */
   openLink(url: string): void
   /** The menu's "Quit". */
   quit(): void

@@ -1,6 +1,8 @@
 import { readdirSync, readFileSync, readlinkSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout } from 'node:timers/promises'
+import { WAIT_LIMIT_MS } from '@tolvane/testkit/time-limits.ts'
+import { chromium } from 'playwright-core'
 import { afterEach, expect, test } from 'vitest'
 import type { AppWindow, ConsoleLine, PageAddress } from './desktop.ts'
 import { MAIN, openTestWindows, SMALL, type TestWindows } from './testing/windows.ts'
@@ -73,6 +75,30 @@ test('a close is refused for as long as the application says so, a reload never'
   expect(heard()).toEqual(['bye', 'still there', 'bye'])
 })
 
+test('an engine that dies while everything closes holds nothing up', async () => {
+  system = await openTestWindows('<p>a')
+  await openWindow()
+  const engine = enginePid()
+  const closing = system.closeAll()
+  process.kill(engine, 'SIGKILL')
+  await closing
+  expect(system.windows.all()).toEqual([])
+})
+
+test('the first window says what it waits for, until its page comes', async () => {
+  system = await openTestWindows('<p>a', '', { browserFlags: ['--remote-debugging-port=0'] })
+  system.windows.prepare(MAIN)
+  system.windows.explain('Waiting for "you".')
+  const portFile = path.join(system.folder, 'profile/DevToolsActivePort')
+  await expect.poll(() => readFileSync(portFile, 'utf8')).toContain('\n')
+  const [port] = readFileSync(portFile, 'utf8').split('\n')
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`, { timeout: WAIT_LIMIT_MS })
+  const [page] = browser.contexts().flatMap((context) => context.pages())
+  await expect.poll(() => page.textContent('body')).toBe('Waiting for "you".')
+  const window = await openWindow()
+  expect(await window.page.evaluate('document.body.textContent')).toBe('a')
+})
+
 test('a crashed page comes back with its bridge, and nobody waits for the old one', async () => {
   system = await openTestWindows('<p>a')
   const window = await openWindow(MAIN, { hash: 'mail' })
@@ -127,9 +153,9 @@ test('nothing that was typed stands in the engine’s folder, not even after a c
 })
 
 test('a window that can’t come says why', async () => {
-  system = await openTestWindows('<p>a', '', { browser: '/bin/false' })
+  system = await openTestWindows('<p>a', '', { browser: path.join(import.meta.dirname, 'testing/broken-browser.sh') })
   const window = system.windows.open(MAIN, {})
-  await expect(window.loaded).rejects.toThrow('The browser that draws the windows has ended.')
+  await expect(window.loaded).rejects.toThrow('The browser that draws the windows has ended. No usable sandbox!')
   await window.closed
   await window.close()
   await window.focus()

@@ -29,8 +29,10 @@ export async function browsePage(
     client.getIfThere<GmailThread>(`/threads/${encodeURIComponent(id)}`, { format: 'full' }),
   )
   const messages = threads.flatMap((thread) => thread?.messages ?? []).filter((message) => !isDiscarded(message))
+  const inputs = await reader.messageInputs(messages, context)
   return {
-    messages: await reader.messageInputs(messages, context),
+    messages: inputs,
+    unread: inputs.map(({ id }) => id).filter((id) => reader.requests.givenUp.has(id)),
     listed: listed.map(({ id }) => id),
     nextCursor: page?.nextPageToken,
     metadataComplete: page?.nextPageToken === undefined,

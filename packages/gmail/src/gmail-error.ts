@@ -12,6 +12,7 @@ interface ErrorDetail {
 export class GmailError extends Error {
   override readonly name = 'GmailError'
   readonly status: number
+  readonly detail: string
   /** Google's own word for it, such as "notFound". */
   readonly reason?: string
   readonly retryAfterMs?: number
@@ -19,6 +20,7 @@ export class GmailError extends Error {
   constructor({ status, url, detail, reason, retryAfterMs }: ErrorDetail) {
     super(`Gmail ${status} on ${url}: ${detail}`)
     this.status = status
+    this.detail = detail
     this.reason = reason
     this.retryAfterMs = retryAfterMs
   }

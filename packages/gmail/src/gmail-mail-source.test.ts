@@ -183,7 +183,7 @@ test('a page that brings nothing new costs one request', async () => {
   const ids = [1, 2].map((day) => mailbox.add({ receivedAt: `2026-03-0${day}T09:00:00Z` }))
   const isMirrored = (id: string) => ids.includes(id)
   const page = await source.browsePage(everything, { ...context, isMirrored })
-  expect(page).toEqual({ messages: [], listed: ids.toReversed(), metadataComplete: true })
+  expect(page).toMatchObject({ messages: [], listed: ids.toReversed(), metadataComplete: true })
   expect(gmail.requests).toHaveLength(1)
 })
 

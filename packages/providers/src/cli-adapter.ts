@@ -1,11 +1,11 @@
 import { tmpdir } from 'node:os'
 import { setTimeout as sleep } from 'node:timers/promises'
-import { completion, SignedOutError } from './cli-completion.ts'
+import { completion } from './cli-completion.ts'
 import { probeAgent, setupHint } from './cli-probe.ts'
 import type { CliSpec } from './cli-spec.ts'
 import { browserEnv, type ProcessResult, run } from './process-runner.ts'
 import type { AvailabilityReport, CompletionRequest, CompletionResult, ProviderAdapter } from './provider.ts'
-import { isWorthOneRetry, LimitExhaustedError, ProviderError } from './provider-errors.ts'
+import { isWorthOneRetry, LimitExhaustedError, ProviderError, SignedOutError } from './provider-errors.ts'
 
 export const AVAILABILITY_TTL_MS = 60_000
 const SIGN_IN_TIMEOUT_MS = 300_000

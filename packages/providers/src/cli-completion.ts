@@ -6,11 +6,8 @@ import { buildArgs, type CliSpec } from './cli-spec.ts'
 import { extractJson } from './extract-json.ts'
 import { type ProcessResult, run } from './process-runner.ts'
 import type { CompletionRequest, CompletionResult } from './provider.ts'
-import { LimitExhaustedError, ProviderError, SchemaViolationError } from './provider-errors.ts'
+import { LimitExhaustedError, ProviderError, SchemaViolationError, SignedOutError } from './provider-errors.ts'
 import { withScratchFolder } from './scratch-folder.ts'
-
-/** The agent turned a call away because nobody is signed in to it, or no longer. */
-export class SignedOutError extends ProviderError {}
 
 /** Runs the agent once for one request, in a scratch folder of its own. `id` names the route in errors and results. */
 export function completion(id: string, spec: CliSpec, request: CompletionRequest): Promise<CompletionResult> {

@@ -13,6 +13,11 @@ export class ProviderError extends Error {
   }
 }
 
+/** The route turned a call away because nobody is signed in to it, or no longer. */
+export class SignedOutError extends ProviderError {
+  override readonly name = 'SignedOutError'
+}
+
 /** The subscription's usage limit is spent. */
 export class LimitExhaustedError extends ProviderError {
   override readonly name = 'LimitExhaustedError'

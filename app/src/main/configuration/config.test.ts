@@ -22,7 +22,7 @@ beforeEach(() => {
   for (const name of ['userData', 'resources'] as const) mkdirSync(desktop.path(name))
   forgetSettings()
   log = []
-  for (const kind of ['log', 'warn'] as const) {
+  for (const kind of ['debug', 'warn'] as const) {
     vi.spyOn(console, kind).mockImplementation((...values) => void log.push(values.join(' ')))
   }
 })

@@ -54,7 +54,7 @@ export function loadEnv(install: Install): void {
   for (const file of folders.map((folder) => path.join(folder, '.env')).filter(existsSync)) {
     try {
       for (const [key, value] of Object.entries(parse(readFileSync(file)))) process.env[key] ??= value
-      console.log(`[config] loaded ${file}`)
+      console.debug(`[config] loaded ${file}`)
       return
     } catch (error) {
       console.warn(`[config] could not read ${file}:`, error)

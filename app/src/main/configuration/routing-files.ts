@@ -18,7 +18,7 @@ export function loadRouting(install: Install): Partial<Routing> {
 function readRouting(file: string): Partial<Routing> {
   try {
     const routing = parseRouting(JSON.parse(readFileSync(file, 'utf8')))
-    console.log(`[config] routing from ${file}: ${JSON.stringify(routing)}`)
+    console.debug(`[config] routing from ${file}: ${JSON.stringify(routing)}`)
     return routing
   } catch (error) {
     console.warn(`[config] ignoring unreadable ${file}:`, error)

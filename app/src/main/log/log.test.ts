@@ -12,6 +12,7 @@ import {
 } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { WAIT_LIMIT_MS } from '@tolvane/testkit/time-limits.ts'
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { LogFile } from './log-file.ts'
 
@@ -46,6 +47,7 @@ function logging(body: string): string[] {
 test('the terminal gets every line as it is, the file once, dated, and without secrets', () => {
   const terminal = runLogged(`
     console.log('[sync] token=', { refresh_token: 'S3CRET' }, undefined, null, 42)
+    console.debug('[store] open')
     console.warn('[sync] mail to ana@example.com')
     const circle = {}
     circle.circle = circle
@@ -53,12 +55,14 @@ test('the terminal gets every line as it is, the file once, dated, and without s
     process.exit()
   `)
   expect(terminal).toContain(`[log] writing to ${file}\n[sync] token= { refresh_token: 'S3CRET' } undefined null 42\n`)
+  expect(terminal).not.toContain('[store]')
 
   const lines = read().split('\n')
   expect(lines.every((line) => !line.includes('S3CRET'))).toBe(true)
-  expect(lines.slice(0, 5).map((line) => line.replace(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z /, ''))).toEqual([
+  expect(lines.slice(0, 6).map((line) => line.replace(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z /, ''))).toEqual([
     `LOG [log] writing to ${file}`,
     'LOG [sync] token= {"refresh_token":"[redacted]"} undefined null 42',
+    'LOG [store] open',
     'WARN [sync] mail to [email redacted]',
     'ERROR [object] TypeError: api_key=[redacted] is wrong',
     'TypeError: api_key=[redacted] is wrong',
@@ -78,7 +82,7 @@ test('a failure that nobody handled is logged, and the process lives on', () => 
 
 test('a terminal that was closed fills no log', async () => {
   const program = spawn(process.execPath, logging(`setTimeout(() => console.log('still here'), 500)`), {
-    timeout: 5000,
+    timeout: WAIT_LIMIT_MS,
   })
   program.stdout.destroy()
   program.stderr.destroy()

@@ -3,7 +3,7 @@ import type { Desktop } from '@tolvane/desktop/desktop.ts'
 import { LogFile } from './log-file.ts'
 import { redact } from './redact.ts'
 
-const LEVELS = { log: 'LOG', warn: 'WARN', error: 'ERROR' } as const
+const LEVELS = { debug: 'LOG', log: 'LOG', warn: 'WARN', error: 'ERROR' } as const
 
 let started = false
 
@@ -13,18 +13,19 @@ export function logFilePath(desktop: Pick<Desktop, 'path'>): string {
 }
 
 /**
- * From now on every line of the console also goes to the log file, without secrets, and a failure that nobody handled
- * is logged and does not end the process. Log counts, ids and states, never what a mail says.
+ * From now on every line of the console also goes to the log file, without secrets, and those of `console.debug` go
+ * there alone. A failure that nobody handled is logged and does not end the process. Log counts, ids and states, never
+ * what a mail says.
  */
 export function startLogging(desktop: Pick<Desktop, 'path'>): void {
   if (started) return
   started = true
   const file = logFilePath(desktop)
   const log = new LogFile(file)
-  for (const kind of ['log', 'warn', 'error'] as const) {
+  for (const kind of ['debug', 'log', 'warn', 'error'] as const) {
     const toTerminal = console[kind]
     console[kind] = (...values: unknown[]) => {
-      toTerminal(...values)
+      if (kind !== 'debug') toTerminal(...values)
       log.append(`${new Date().toISOString()} ${LEVELS[kind]} ${values.map(rendered).join(' ')}\n`)
     }
   }

@@ -44,10 +44,12 @@ test('a key sealed for somebody else names its file and leaves it there', () => 
 
 test.each([
   { isPackaged: false, value: '1', custody: 'dev-insecure' },
+  { isPackaged: false, value: undefined, custody: 'dev-insecure' },
   { isPackaged: false, value: 'true', custody: null },
   { isPackaged: true, value: '1', custody: null },
 ])('without a keyring, packaged: $isPackaged and the switch at $value gives: $custody', (given) => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {})
+  vi.spyOn(console, 'debug').mockImplementation(() => {})
   vi.stubEnv('TOLVANE_DEV_INSECURE_KEY', given.value)
   desktop.isPackaged = given.isPackaged
   desktop.secrets.missing = 'There is no keyring.'
@@ -59,7 +61,7 @@ test.each([
       fileName: 'store.key.dev-insecure',
       blob: Buffer.from(key),
     })
-    expect(warn).toHaveBeenCalledOnce()
+    expect(warn).toHaveBeenCalledTimes(given.value ? 1 : 0)
   } else {
     expect(() => secrets.loadOrCreateStoreKey()).toThrow(KeychainUnavailableError)
     expect(() => secrets.sealStoreKeyForCurrentUser('a'.repeat(64))).toThrow(KeychainUnavailableError)
@@ -71,19 +73,20 @@ test('a store whose keyring is away gets no second key', () => {
   secrets.loadOrCreateStoreKey()
   vi.stubEnv('TOLVANE_DEV_INSECURE_KEY', '1')
   desktop.secrets.missing = 'There is no keyring.'
-  expect(() => secrets.loadOrCreateStoreKey()).toThrow('sealed with a keyring that is not there now')
+  expect(() => secrets.loadOrCreateStoreKey()).toThrow('sealed with a keyring that is not open now')
   expect(readdirSync(desktop.path('userData'))).toEqual(['store.key'])
 })
 
-test('a development key is sealed once there is a keyring, and still opens the same store', () => {
-  vi.spyOn(console, 'warn').mockImplementation(() => {})
-  vi.stubEnv('TOLVANE_DEV_INSECURE_KEY', '1')
+test('a development key is sealed once there is a keyring, and goes when the keyring has opened it again', () => {
+  vi.spyOn(console, 'debug').mockImplementation(() => {})
   desktop.secrets.missing = 'There is no keyring.'
   const key = secrets.loadOrCreateStoreKey()
   desktop.secrets.missing = null
-  expect(secrets.loadOrCreateStoreKey()).toBe(key)
-  expect(secrets.keyCustody()).toBe('keychain')
-  expect(readdirSync(desktop.path('userData'))).toEqual(['store.key'])
+  for (const left of [['store.key', 'store.key.dev-insecure'], ['store.key'], ['store.key']]) {
+    expect(secrets.loadOrCreateStoreKey()).toBe(key)
+    expect(secrets.keyCustody()).toBe('keychain')
+    expect(readdirSync(desktop.path('userData'))).toEqual(left)
+  }
 })
 
 test('the key of a backup is sealed for this machine, if it is one', () => {

@@ -31,21 +31,7 @@ export class Secrets {
   /** 64 hexadecimal characters, made on the first run and never changed. */
   loadOrCreateStoreKey(): string {
     this.#custody = this.#chooseCustody()
-    if (this.#custody === 'keychain') {
-      this.#sealDevelopmentKey()
-      return loadOrCreateKey(this.storeKeyPath(), this.#desktop.secrets)
-    }
-    const file = this.#file(DEV_KEY_FILE)
-    if (!existsSync(file) && existsSync(this.storeKeyPath())) {
-      // A new key would not open the store, which would then look damaged.
-      throw new Error(
-        'The store key is sealed with a keyring that is not there now. Start TolvaneMail in the desktop session that has it.',
-      )
-    }
-    console.warn(
-      `[secrets] ${DEV_ESCAPE_HATCH}=1 and no OS keychain: keeping the store key in plaintext at ${file}. The database is still encrypted, but the key is readable by anything that can read your home directory. Never use this for a real mailbox.`,
-    )
-    return loadOrCreateKey(file, PLAIN_TEXT)
+    return this.#custody === 'keychain' ? this.#sealedKey() : this.#plainKey()
   }
 
   keyCustody(): KeyCustody {
@@ -98,19 +84,43 @@ export class Secrets {
     rmSync(this.#file(JEV_KEY_FILE), { force: true })
   }
 
-  /** Rather no start at all than a store whose key anyone can read, unless a developer asked for it. */
+  /**
+   * Rather no start at all than a store whose key anyone can read. But from its source folder the application has to
+   * start on a machine without a keyring too, unless a developer has switched that off.
+   */
   #chooseCustody(): KeyCustody {
     if (this.#desktop.secrets.isAvailable()) return 'keychain'
-    if (!this.#desktop.isPackaged && process.env[DEV_ESCAPE_HATCH] === '1') return 'dev-insecure'
+    if (!this.#desktop.isPackaged && (process.env[DEV_ESCAPE_HATCH] ?? '1') === '1') return 'dev-insecure'
     throw new KeychainUnavailableError()
   }
 
   /** A store that was made without a keyring opens with the same key once there is one. */
-  #sealDevelopmentKey(): void {
+  #sealedKey(): string {
+    const plainFile = this.#file(DEV_KEY_FILE)
+    const plainKey = !this.#desktop.isPackaged && existsSync(plainFile) ? readFileSync(plainFile, 'utf8') : null
+    if (plainKey !== null && !existsSync(this.storeKeyPath())) {
+      writePrivateFile(this.storeKeyPath(), this.#desktop.secrets.seal(plainKey))
+      return plainKey // and its file stays until a later start shows that the keyring opens the sealed one
+    }
+    const key = loadOrCreateKey(this.storeKeyPath(), this.#desktop.secrets)
+    if (key === plainKey) rmSync(plainFile)
+    return key
+  }
+
+  #plainKey(): string {
     const file = this.#file(DEV_KEY_FILE)
-    if (this.#desktop.isPackaged || existsSync(this.storeKeyPath()) || !existsSync(file)) return
-    writePrivateFile(this.storeKeyPath(), this.#desktop.secrets.seal(readFileSync(file, 'utf8')))
-    rmSync(file)
+    if (!existsSync(file) && existsSync(this.storeKeyPath())) {
+      // A new key would not open the store, which would then look damaged.
+      throw new Error(
+        'The store key is sealed with a keyring that is not open now. Unlock it, or start TolvaneMail in the desktop session that has it.',
+      )
+    }
+    if (process.env[DEV_ESCAPE_HATCH]) {
+      console.warn(
+        `[secrets] ${DEV_ESCAPE_HATCH}=1 and no OS keychain: keeping the store key in plaintext at ${file}. The database is still encrypted, but the key is readable by anything that can read your home directory. Never use this for a real mailbox.`,
+      )
+    } else console.debug(`[secrets] no OS keychain: keeping the store key in plaintext at ${file}`)
+    return loadOrCreateKey(file, PLAIN_TEXT)
   }
 
   #sealedStore(name: string): SecretStore {

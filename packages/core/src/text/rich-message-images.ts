@@ -8,7 +8,8 @@ export interface InlineImage {
   readonly data: Uint8Array
 }
 
-const MAX_IMAGE_BYTES = 2 * 1024 * 1024
+/** A larger one isn't shown, and a source needn't fetch it. */
+export const MAX_IMAGE_BYTES = 2 * 1024 * 1024
 const MAX_MESSAGE_IMAGE_BYTES = 6 * 1024 * 1024
 
 /** The same for a Content-ID header (`<Logo@Example>`) and for the address in the HTML (`cid:logo@example`). */

@@ -10,6 +10,7 @@ import { visibleTree } from './visible-tree.ts'
 
 export {
   type InlineImage,
+  MAX_IMAGE_BYTES,
   normaliseContentId,
   resolveRichMessageImages,
   richMessageContentIds,

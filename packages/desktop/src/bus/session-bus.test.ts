@@ -20,7 +20,7 @@ test('the icon comes to a panel that starts later, and to the next one', async (
   expect(tray.missing).toBe('no panel on this desktop takes icons')
   for (const _ of ['first', 'second']) {
     const panel = await startPanel()
-    await vi.waitFor(() => expect(panel.icons).toHaveLength(1))
+    await expect.poll(() => panel.icons).toHaveLength(1)
     await panel.bus.close()
   }
   tray.remove()
@@ -46,7 +46,7 @@ test('the panel shows the menu and tells what was chosen', async () => {
   expect(ToolTip).toEqual(['', [], 'TolvaneMail · 7 awaiting you', ''])
   expect(IconPixmap).toEqual([[64, 64, expect.any(Buffer)]])
   await icon.Activate(0, 0)
-  await vi.waitFor(() => expect(onClick).toHaveBeenCalledOnce())
+  await expect.poll(() => onClick).toHaveBeenCalledOnce()
 
   const menu = await panel.bus.proxy(panel.icons[0], String(Menu), { interface: 'com.canonical.dbusmenu' })
   const rows = async () => {
@@ -60,12 +60,12 @@ test('the panel shows the menu and tells what was chosen', async () => {
     { label: 'Open at login', enabled: true, 'toggle-type': 'checkmark', 'toggle-state': 0 },
   ])
   for (const item of [1, 3, 4]) await menu.Event(item, 'clicked', new dbus.Variant('i', 0), 0)
-  await vi.waitFor(() => expect(setAtLogin).toHaveBeenCalledExactlyOnceWith(true))
+  await expect.poll(() => setAtLogin).toHaveBeenCalledExactlyOnceWith(true)
   expect(openBrief).toHaveBeenCalledOnce()
   expect((await rows())[3]['toggle-state']).toBe(1)
 
   tray.remove()
-  await vi.waitFor(async () => expect(await panel.bus.nameHasOwner(panel.icons[0])).toBe(false))
+  await expect.poll(() => panel.bus.nameHasOwner(panel.icons[0])).toBe(false)
   await panel.bus.close()
 })
 
@@ -73,18 +73,19 @@ test('a notification shows the text as it is, and its click arrives', async () =
   const notifications = new BusNotifications(sessionBus(), 'TolvaneMail')
   expect(notifications.isSupported()).toBe(false)
   const service = await startNotificationService()
-  await vi.waitFor(() => expect(notifications.isSupported()).toBe(true))
+  await expect.poll(() => notifications.isSupported()).toBe(true)
 
   const onClick = vi.fn()
   notifications.show({ title: 'A <b>\0 & B', body: 'Scored <95> & rising.', onClick })
-  await vi.waitFor(() => expect(service.shown).toEqual([['A <b> & B', 'Scored &lt;95&gt; &amp; rising.']]))
-  await vi.waitFor(() => {
+  await expect.poll(() => service.shown).toEqual([['A <b> & B', 'Scored &lt;95&gt; &amp; rising.']])
+  const click = () => {
     service.click()
-    expect(onClick).toHaveBeenCalled()
-  })
+    return onClick
+  }
+  await expect.poll(click).toHaveBeenCalled()
 
   await service.bus.close()
-  await vi.waitFor(() => expect(notifications.isSupported()).toBe(false))
+  await expect.poll(() => notifications.isSupported()).toBe(false)
 })
 
 test('the launcher hears the number, and that there is none', async () => {
@@ -95,12 +96,12 @@ test('the launcher hears the number, and that there is none', async () => {
   const bus = sessionBus()
   await setBadge(bus, 'tolvanemail.desktop', 7)
   await setBadge(bus, 'tolvanemail.desktop', 0)
-  await vi.waitFor(() =>
-    expect(heard).toEqual([
+  await expect
+    .poll(() => heard)
+    .toEqual([
       ['application://tolvanemail.desktop', { count: 7n, 'count-visible': true }],
       ['application://tolvanemail.desktop', { count: 0n, 'count-visible': false }],
-    ]),
-  )
+    ])
   await launcher.close()
 })
 

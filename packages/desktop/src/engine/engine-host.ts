@@ -73,7 +73,8 @@ export class EngineHost {
 
   async #start(kind: WindowKind): Promise<Engine> {
     const setup = this.#setup()
-    if (setup.offScreen) console.warn('[windows] this machine has no display, so the windows are drawn off screen.')
+    if (setup.offScreen)
+      console.warn('[windows] this machine has no display: the windows are drawn off screen, where nobody sees them.')
     await prepareProfile(setup.profile, setup.kinds)
     const engine = startEngine(setup, kind, (event, from) => this.#on(event, from))
     engine.ended.then((ending) => this.#onEnded(ending))

@@ -61,7 +61,9 @@ export class Engine {
       this.giveUp()
     })
     this.#process.stderr?.on('data', (data: Buffer) => {
-      this.#lastWords = data.toString().trim()
+      const lines = data.toString().trim().split('\n')
+      const words = lines.filter((line) => !line.includes('crashpad')) // its crash reporter, which never says why
+      if (words.length > 0) this.#lastWords = words.join('\n')
     })
     this.#toEngine.on('error', () => {}) // its end is told by 'exit'
     readMessages(this.#process.stdio[4] as Readable, (message) => {

@@ -2,12 +2,12 @@ import { createSocket } from 'node:dgram'
 import { once } from 'node:events'
 import { type AddressInfo, connect, createServer } from 'node:net'
 import { setTimeout } from 'node:timers/promises'
-import { afterAll, expect, test } from 'vitest'
+import { afterEach, expect, test } from 'vitest'
 import { MAIN, openTestWindows, pageScript, type TestWindows } from '../testing/windows.ts'
 import type { EngineWindow } from '../window/window.ts'
 
 let system: TestWindows
-afterAll(() => system.end())
+afterEach(() => system.end())
 
 test('no script in a page reaches the network, another page or a file', async () => {
   const heard: string[] = []
@@ -34,12 +34,26 @@ test('no script in a page reaches the network, another page or a file', async ()
   )
   const targets = await window.tab?.engine.send('Target.getTargets')
   expect(targets?.targetInfos.filter(({ type }) => type === 'page')).toHaveLength(1)
-  const links = new Set(system.links.map((link) => new URL(link).pathname))
-  expect(links).toEqual(new Set(['/new-form', '/window', '/link', '/download', '/navigation'])) // for the system's browser
+  expect(system.links).toEqual([]) // the system's browser would carry out what stands in an address
 
   connect(port, '127.0.0.1') // the ears work
   datagrams.send('a', port, '127.0.0.1')
   await expect.poll(() => heard.toSorted()).toEqual(['a connection', 'a datagram'])
   server.close()
   datagrams.close()
+})
+
+test('a link opens in the system’s browser when the user follows it, never when a script does', async () => {
+  const links = ['a', 'b'].map((id) => `<p><a id=${id} href="https://example.com/${id}">Some link</a>`)
+  system = await openTestWindows(links.join('').replace('id=b', 'id=b target=_blank'))
+  const window = system.windows.open(MAIN, {}) as EngineWindow
+  await window.loaded
+  for (const id of ['a', 'b']) {
+    const place = `${id}.focus(); ${id}.click(); ${id}.getBoundingClientRect().toJSON()`
+    const { x, y } = (await window.page.evaluate(place)) as { x: number; y: number }
+    await window.page.clickMouse(x + 5, y + 5)
+    await window.page.pressKey('Enter')
+  }
+  const twice = ['a', 'a', 'b', 'b'].map((id) => `https://example.com/${id}`)
+  await expect.poll(() => system.links).toEqual(twice)
 })

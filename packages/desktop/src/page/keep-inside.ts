@@ -2,12 +2,13 @@ import type { Tell } from './window-script.ts'
 
 /** Keeps the window from becoming a browser: no link, file or script leads out of the page. */
 export function keepInside(tell: Tell): void {
+  // Only a link that the user clicks is opened elsewhere: an address that a script opens could carry mail out.
   const keepLink = (event: MouseEvent) => {
     const wantsWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
     const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement)
-    if (!wantsWindow || !link?.href) return
+    if (!link?.href || (link.origin === location.origin && !wantsWindow)) return
     event.preventDefault()
-    tell({ kind: 'link', url: link.href })
+    if (event.isTrusted) tell({ kind: 'link', url: link.href })
   }
   window.addEventListener('click', keepLink, true)
   window.addEventListener('auxclick', keepLink, true)

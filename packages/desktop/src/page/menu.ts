@@ -30,7 +30,8 @@ export function pressInMenu(key: string): boolean {
 
 /**
  * A menu drawn over the page. It takes no focus: text stays selected, the page notices nothing, and its keys come from
- * outside. It lies in a closed shadow tree, which no script and no style of the page reaches.
+ * outside; a reader is told where they lead. It lies in a closed shadow tree, which no script of the page reaches. Of the
+ * page's styles it takes over the colours.
  */
 class Menu {
   readonly #request: MenuRequest
@@ -43,6 +44,7 @@ class Menu {
     this.#request = request
     this.#place = request.place
     this.#frame = element(request.point ? 'popup' : 'bar')
+    this.#frame.role = request.point ? 'presentation' : 'menubar'
     this.#said.ariaLive = 'polite'
     const style = new CSSStyleSheet()
     style.replaceSync(menuStyle)
@@ -92,15 +94,25 @@ class Menu {
   #draw(): void {
     const { groups } = this.#request
     this.#frame.replaceChildren(...groups.map((group, index) => this.#drawnGroup(group, index)))
-    const current = this.#current()
-    this.#said.textContent = current?.kind === 'command' ? current.label : ''
+    this.#said.textContent = this.#wordsAt(this.#place)
+  }
+
+  #wordsAt({ group, item }: MenuPlace): string {
+    const { label = '', items = [] } = this.#request.groups[group] ?? {}
+    if (item === null) return `${plain(label)}, menu`
+    const current = items[item]
+    return current?.kind === 'command' ? [current.label, current.keys].filter(Boolean).join(', ') : ''
   }
 
   #drawnGroup(group: PageMenuGroup, index: number): HTMLElement {
     const isListed = this.#place.group === index && this.#place.item !== null
     const drawn = element('group')
     if (group.label) drawn.append(this.#drawnName(group.label, index, isListed))
-    if (isListed) drawn.append(element('list', ...group.items.map((item, at) => this.#drawnItem(item, index, at))))
+    if (!isListed) return drawn
+    const list = element('list', ...group.items.map((item, at) => this.#drawnItem(item, index, at)))
+    list.role = 'menu'
+    list.ariaLabel = plain(group.label) || null
+    drawn.append(list)
     return drawn
   }
 
@@ -108,6 +120,10 @@ class Menu {
     const open = () => this.#goTo(firstIn(index, this.#request.groups))
     const name = element('name', ...underlined(label))
     name.dataset.current = String(this.#place.group === index)
+    name.role = 'menuitem'
+    name.ariaLabel = plain(label) // the underlined letter would be read as a word of its own
+    name.ariaHasPopup = 'menu'
+    name.ariaExpanded = String(isListed)
     name.onpointermove = () => this.#place.item !== null && !isListed && open()
     name.onclick = (event) => {
       event.stopPropagation()
@@ -118,8 +134,13 @@ class Menu {
   }
 
   #drawnItem(item: PageMenuItem, group: number, at: number): HTMLElement {
-    if (item.kind === 'separator') return element('separator')
+    if (item.kind === 'separator') {
+      const rule = element('separator')
+      rule.role = 'separator'
+      return rule
+    }
     const drawn = element('item', element('label', item.label), element('keys', item.keys))
+    drawn.role = 'menuitem'
     drawn.dataset.current = String(this.#place.item === at)
     drawn.onpointermove = () => this.#goTo({ group, item: at })
     drawn.onclick = (event) => {
@@ -155,6 +176,10 @@ function element(className: string, ...children: (Node | string)[]): HTMLElement
   made.className = className
   made.append(...children)
   return made
+}
+
+function plain(label: string): string {
+  return label.replace('&', '')
 }
 
 /** "&File" with its first letter underlined. */

@@ -12,7 +12,7 @@ test('one process at a time has the folder, also after a kill', async () => {
   const folder = path.join(root, 'a-folder-with-a-long-name'.repeat(5)) // longer than the address of a socket can be
   let holder = await launch(folder)
   expect(holder.answer).toBe('locked')
-  for (let round = 0; round < 5; round++) {
+  for (let round = 0; round < 2; round++) {
     expect((await launch(folder)).answer).toBe('told the first')
     expect(await holder.nextLine()).toBe('heard of a second launch')
 

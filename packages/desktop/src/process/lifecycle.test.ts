@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { expect, onTestFinished, test, vi } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 
 test('a refused quit changes nothing; an accepted one closes all in order and starts again', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'tolvane-'))
@@ -21,7 +21,10 @@ test('a refused quit changes nothing; an accepted one closes all in order and st
     const say = (line) => appendFileSync(${JSON.stringify(log)}, line + '\\n')
     const isRestarted = readFileSync(${JSON.stringify(log)}, 'utf8') !== ''
 
-    const lifecycle = new ProcessLifecycle(() => ${JSON.stringify(folder)}, async () => say('windows closed'))
+    const lifecycle = new ProcessLifecycle(() => ${JSON.stringify(folder)}, async () => {
+      say('windows closed')
+      throw new Error('The display is gone.')
+    })
     const hasLock = await lifecycle.takeInstanceLock(() => {})
 
     const answers = [isRestarted, true]
@@ -42,13 +45,13 @@ test('a refused quit changes nothing; an accepted one closes all in order and st
   )
   const application = spawn(process.execPath, [program, '--hidden', '--other'], { stdio: 'ignore' })
   onTestFinished(() => void application.kill('SIGKILL'))
-  await vi.waitFor(() => expect(lines()).toEqual(['started with --hidden,--other, locked']), 5000)
+  await expect.poll(lines).toEqual(['started with --hidden,--other, locked'])
   application.kill('SIGHUP')
-  await vi.waitFor(() => expect(lines().at(-1)).toBe('asked'))
+  await expect.poll(() => lines().at(-1)).toBe('asked')
   application.kill('SIGINT')
   expect(await once(application, 'exit')).toEqual([0, null])
 
   const quit = ['asked', 'windows closed', 'first step', 'second step']
   const expected = ['started with --hidden,--other, locked', 'asked', ...quit, 'started with --other, locked', ...quit]
-  await vi.waitFor(() => expect(lines()).toEqual(expected), 5000)
+  await expect.poll(lines).toEqual(expected)
 })

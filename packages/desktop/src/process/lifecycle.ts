@@ -63,8 +63,8 @@ export class ProcessLifecycle implements Lifecycle {
   }
 
   async #end(): Promise<void> {
-    await Promise.race([this.#closeWindows(), setTimeout(CLOSING_MS)])
-    for (const step of this.#lastSteps) {
+    const closeWindows = () => Promise.race([this.#closeWindows(), setTimeout(CLOSING_MS)])
+    for (const step of [closeWindows, ...this.#lastSteps]) {
       try {
         await step()
       } catch (error) {

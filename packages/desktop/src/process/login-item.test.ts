@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { appendFileSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { appendFileSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -29,7 +29,7 @@ test.runIf(process.platform === 'linux')('is on until the user or the desktop sw
   expect(item.opensAtLogin()).toBe(false)
 })
 
-test('a desktop starts the very command, hidden, in its folder', ({ skip }) => {
+test('a desktop starts the very command, hidden, in its folder', async ({ skip }) => {
   skip(spawnSync('gio', ['version']).error !== undefined, 'gio, which reads desktop files, is not installed')
   const folder = path.join(home, 'Büro & (alt); neu')
   mkdirSync(folder)
@@ -41,9 +41,6 @@ test('a desktop starts the very command, hidden, in its folder', ({ skip }) => {
   loginItem('TolvaneMail', [process.execPath, program, 'a;b c'], folder).setOpenAtLogin(true)
   spawnSync('gio', ['launch', path.join(home, 'autostart/tolvanemail.desktop')])
 
-  const seen = path.join(folder, 'seen')
-  return vi.waitFor(() => {
-    expect(existsSync(seen)).toBe(true)
-    expect(JSON.parse(readFileSync(seen, 'utf8'))).toEqual([folder, 'a;b c', '--hidden'])
-  })
+  const seen = () => JSON.parse(readFileSync(path.join(folder, 'seen'), 'utf8'))
+  await expect.poll(seen).toEqual([folder, 'a;b c', '--hidden'])
 })

@@ -12,14 +12,16 @@ const NAME = 'org.freedesktop.secrets'
 const PATH = '/org/freedesktop/secrets'
 const NONE = '/'
 
+const KEYRINGS = 'gnome-keyring, KWallet or KeePassXC'
+
 /** Fails with the reason when the system has no keyring. */
 export async function keyringEntry(sessionBus: SessionBus, service: string, account: string): Promise<KeyringEntry> {
   if (process.platform !== 'linux') return plainEntry(new AsyncEntry(service, account))
   const bus = await sessionBus()
-  if (!bus) throw new Error('no D-Bus session to reach a keyring')
+  if (!bus) throw new Error(`there is no D-Bus session to reach one. Start from a desktop that has ${KEYRINGS}`)
   // The native library would block the whole process until the service answers, so it has to answer us first.
   await defaultKeyring(bus).catch((error: Error) => {
-    throw new Error(`no keyring service such as gnome-keyring, KWallet or KeePassXC (${error.message})`)
+    throw new Error(`install ${KEYRINGS} and start again (${error.message})`)
   })
   // Without a named store the library would fall back to the kernel's keyring, which a restart empties.
   const entry = plainEntry(new AsyncEntry(service, account, { linux: { store: 'secret-service' } }))

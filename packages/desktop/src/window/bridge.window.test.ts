@@ -93,12 +93,11 @@ test('files that the user picks in the dialog are given with their paths', async
   await window.tab?.send('Page.setInterceptFileChooserDialog', { enabled: true })
   const events = vi.spyOn(window, 'on')
   const picked = system.dialogs.openFiles(window, { multiple: true, filter: { name: 'Code', extensions: ['ts'] } })
-  const opened = await vi.waitFor(() => {
-    for (const [{ method, params }] of events.mock.calls)
-      if (method === 'Page.fileChooserOpened') return params.backendNodeId
-    throw new Error('The dialog has not opened.')
-  })
-  await window.tab?.send('DOM.setFileInputFiles', { files: [import.meta.filename], backendNodeId: opened })
+  const opened = () =>
+    events.mock.calls.map(([event]) => event).find((event) => event.method === 'Page.fileChooserOpened')
+  await expect.poll(opened).toBeDefined()
+  const { backendNodeId } = opened()?.params ?? {}
+  await window.tab?.send('DOM.setFileInputFiles', { files: [import.meta.filename], backendNodeId })
   expect(await picked).toEqual([import.meta.filename])
 })
 

@@ -13,12 +13,10 @@ export async function answerRequest(
   engine: Engine,
   pages: string,
   window: AskingWindow | null,
-  openLink: (url: string) => void,
 ): Promise<void> {
   const { origin, pathname } = new URL(request.url)
   const isDocument = resourceType === 'Document'
   if (origin !== ORIGIN || (isDocument && (!window || pathname !== PAGE))) {
-    if (isDocument && window) openLink(request.url)
     // Any other reason would replace the page by one that tells of the error.
     engine.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => {})
     return

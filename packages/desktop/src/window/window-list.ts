@@ -1,5 +1,6 @@
 import type { BridgeCall, PageAddress, WindowKind, Windows } from '../desktop.ts'
 import { EngineHost } from '../engine/engine-host.ts'
+import { explainingAddress } from '../engine/start-address.ts'
 import type { EngineSetup } from '../engine/start-engine.ts'
 import type { Tab } from '../engine/tab.ts'
 import { ORIGIN } from './page-files.ts'
@@ -20,26 +21,26 @@ export class WindowList implements Windows {
   #prepared: { readonly kind: WindowKind; readonly tab: Promise<Tab> } | null = null
   #focused: EngineWindow | null = null
   #lastId = 0
+  #isEnding = false
   #answer: (call: BridgeCall) => unknown = () => {
     throw new Error('The application is still starting.')
   }
 
   constructor(options: ListOptions) {
-    const openLink = (url: string) => {
-      if (leadsToWeb(url)) options.openLink(url)
-    }
     this.#host = new EngineHost(options.engineSetup, {
       on: (event, tab) => this.#windowOf(tab)?.on(event, tab),
       onRequest: (request, engine) => {
         const window = this.#windows.find(({ tab }) => tab?.targetId === request.frameId)
-        answerRequest(request, engine, options.pages, window ?? null, openLink)
+        answerRequest(request, engine, options.pages, window ?? null)
       },
       onClosed: (tab) => this.#close(tab),
       onLost: (tab) => this.#replace(tab),
     })
     this.#surroundings = {
       ...options,
-      openLink,
+      openLink: (url) => {
+        if (leadsToWeb(url)) options.openLink(url)
+      },
       answer: (call) => this.#answer(call),
       focusChanged: (window, hasFocus) => {
         if (hasFocus) this.#focused = window
@@ -53,6 +54,13 @@ export class WindowList implements Windows {
     const tab = this.#host.open(kind)
     tab.catch(() => {}) // told by the window that will want it
     this.#prepared = { kind, tab }
+  }
+
+  explain(text: string): void {
+    const prepared = this.#prepared
+    prepared?.tab
+      .then((tab) => tab.send('Page.navigate', { url: explainingAddress(prepared.kind, text) }))
+      .catch(() => {}) // it has closed
   }
 
   open(kind: WindowKind, address: PageAddress): EngineWindow {
@@ -81,6 +89,7 @@ export class WindowList implements Windows {
   }
 
   async closeAll(): Promise<void> {
+    this.#isEnding = true
     await Promise.all(
       this.#windows.map(async (window) => {
         await window.close()
@@ -110,10 +119,11 @@ export class WindowList implements Windows {
     else this.#prepared = null
   }
 
-  /** The engine broke down. The same window comes again, with the page it showed. */
+  /** The engine broke down. The same window comes again, with the page it showed, unless all of them are closing. */
   #replace(tab: Tab): void {
     const window = this.#windowOf(tab)
-    if (window) {
+    if (window && this.#isEnding) this.#remove(window)
+    else if (window) {
       window.lose()
       this.#fill(window, this.#host.open(window.kind))
     } else this.#prepared = null
@@ -127,7 +137,7 @@ export class WindowList implements Windows {
   }
 }
 
-/** What a page wants to open elsewhere is dropped when it is no web page, or one of ours. */
+/** A link to anything but a web page, or to one of ours, leads nowhere. */
 function leadsToWeb(address: string): boolean {
   const url = URL.parse(address)
   return url !== null && ['http:', 'https:'].includes(url.protocol) && url.origin !== ORIGIN

@@ -111,7 +111,10 @@ export class EngineWindow implements AppWindow {
 
   async close(): Promise<void> {
     const tab = await this.#nextTab.promise.catch(ignoreGone)
-    await tab?.send('Page.close').catch(() => tab.destroy()) // a crashed page can't be asked
+    await tab
+      ?.send('Page.close')
+      .catch(() => tab.destroy()) // a crashed page can't be asked
+      .catch(ignoreGone)
   }
 
   async reload(ignoreCache = false): Promise<void> {
@@ -129,7 +132,6 @@ export class EngineWindow implements AppWindow {
     else if (method === 'Runtime.bindingCalled') this.#hear(params, tab)
     else if (method === 'Page.loadEventFired') this.#noteLoad()
     else if (method === 'Page.navigatedWithinDocument') this.#url = params.url
-    else if (method === 'Page.windowOpen') this.#surroundings.openLink(params.url)
     else if (method === 'Page.javascriptDialogOpening') this.#answerDialog(params, tab)
     else if (method === 'Inspector.targetCrashed') this.#recover(tab)
     else this.page.hear(event)

@@ -86,15 +86,17 @@ test('the queue begins with what needs the user most, and is cut only then', () 
   classifyMail('year', { urgencyScore: 80, deadlineAt: '2026' })
   classifyMail('now', { urgencyScore: 70, deadlineAt: 'now' })
   classifyMail('words', { urgencyScore: 60, deadlineAt: '2026-03-05 or so' })
+  classifyMail('no day', { urgencyScore: 50, deadlineAt: '2026-02-30' })
   classifyMail('later', { urgencyScore: 90, deadlineAt: '2026-04-01' })
   classifyMail('evening', { deadlineAt: '2026-03-05T23:30:00+02:00' })
   classifyMail('morning', { deadlineAt: '2026-03-05T08:00' })
+  classifyMail('that day', { urgencyScore: 2, deadlineAt: '2026-03-05' })
   classifyMail('overdue', { urgencyScore: 1, deadlineAt: '2026-02-01' })
   classifyMail('held', { category: 'fyi', urgencyScore: 1, held: true })
 
   const byAttention = [
-    ...['held', 'overdue', 'morning', 'evening', 'later'],
-    ...['urgent', 'year', 'now', 'words', 'fyi', 'untracked'],
+    ...['held', 'overdue', 'morning', 'evening', 'that day', 'later'],
+    ...['urgent', 'year', 'now', 'words', 'no day', 'fyi', 'untracked'],
   ]
   expect(queued()).toEqual(byAttention)
   expect(queued({ limit: 3 })).toEqual(byAttention.slice(0, 3))

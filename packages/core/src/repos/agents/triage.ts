@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { addDays, BEGINS_WITH_DAY_SQL, localDay, mondayOf } from '../../days.ts'
+import { addDays, DEADLINE_END_SQL, localDay, mondayOf } from '../../days.ts'
 import type { Db } from '../../db/store.ts'
 import { fromNewestMessage } from '../mail/newest-message.ts'
 import {
@@ -142,6 +142,14 @@ export class TriageRepo {
     this.#db.prepare('UPDATE thread SET status = ? WHERE id = ?').run(status, threadId)
   }
 
+  /** Somebody else has written on the thread after that time. */
+  isAnswered(threadId: string, since: string): boolean {
+    const answer = this.#db.prepare(`
+      SELECT 1 FROM message WHERE thread_id = ? AND deleted_at IS NULL AND is_from_me = 0 AND received_at > ?
+    `)
+    return answer.get(threadId, since) !== undefined
+  }
+
   /** The thread comes back on the day. */
   snooze(threadId: string, day: string): { previousSnoozedUntil: string | null } | null {
     const thread = this.#marks(threadId)
@@ -210,8 +218,7 @@ export class TriageRepo {
       WITH shown AS (
         SELECT classification.id AS classificationId,
                CASE WHEN held THEN 0 WHEN ${HANDLED} THEN 2 ELSE 1 END AS attention,
-               CASE WHEN NOT held AND NOT ${HANDLED} AND deadline_at ${BEGINS_WITH_DAY_SQL}
-                    THEN julianday(deadline_at) END AS due,
+               CASE WHEN NOT held AND NOT ${HANDLED} THEN ${DEADLINE_END_SQL} END AS due,
                classification.urgency_score AS urgency,
                thread.last_message_at AS latest
         ${IN_TRIAGE} ${category ? 'AND category = @category AND held = 0' : ''}
@@ -251,7 +258,7 @@ export class TriageRepo {
   /** Of the threads that `counts` counts under the category: those with a deadline, and those quiet since the time. */
   details(category: TriageCategory, quietSince: string, today = localDay(new Date())): TriageDetails {
     const details = this.#db.prepare<unknown[], TriageDetails>(`
-      SELECT count(deadline_at) AS withDeadline,
+      SELECT count(${DEADLINE_END_SQL}) AS withDeadline,
              count(*) FILTER (WHERE thread.last_message_at < @quietSince) AS quiet
       ${IN_TRIAGE} AND category = @category AND NOT held
     `)

@@ -7,7 +7,8 @@ import { TriageRepo } from '../agents/triage.ts'
 import { AccountRepo } from '../mailbox/accounts.ts'
 import { MailboxRepo } from '../mailbox/mailbox.ts'
 import { MailRepo } from './mail.ts'
-import { MailMirror } from './mail-mirror.ts'
+import { type Listing, MailMirror } from './mail-mirror.ts'
+import { MailRechecks } from './mail-rechecks.ts'
 
 let db: Db
 let mirror: MailMirror
@@ -57,31 +58,13 @@ const threads = () =>
       return texts
     })
 
-const folders = () => db.prepare('SELECT folder_id FROM message WHERE deleted_at IS NULL ORDER BY rowid').pluck().all()
-
-test('a moved message ends in its new folder, whichever folder is read first', () => {
-  mirror.upsertMessages([sighted('r1', 'c1'), sighted('r2', 'c2')])
-  const arrives = (id: string, conversation: string) =>
-    mirror.upsertMessages([sighted(id, conversation, { folderId: 'archive' })])
-  const leaves = (id: string) => mirror.markDeleted([id], 'inbox', 'account-1')
-
-  arrives('r1', 'c1')
-  expect(leaves('r1')).toBe(0)
-  expect(leaves('r2')).toBe(1)
-  expect(threads()).toEqual([['The offer'], []])
-  arrives('r2', 'c2')
-
-  expect(folders()).toEqual(['archive', 'archive'])
-  expect(threads()).toEqual([['The offer'], ['The offer']])
-})
-
 test('a message that left the mailbox is gone, and comes back without calling the agents', () => {
   mirror.upsertMessages([sighted('r1', 'c1')])
   const threadId = mail.unclassifiedThreads(-1, '')[0]?.id ?? ''
   new TriageRepo(db).classify({ threadId, urgencyScore: 1, category: 'fyi', confidence: 1 })
 
-  expect(mirror.markDeleted(['r1', 'never-seen'], undefined, 'account-1')).toBe(1)
-  expect(mirror.markDeleted(['r1'], undefined, 'account-1')).toBe(0)
+  expect(mirror.markDeleted(['r1', 'never-seen'], 'account-1')).toBe(1)
+  expect(mirror.markDeleted(['r1'], 'account-1')).toBe(0)
   expect(threads()).toEqual([[]])
   expect(mail.search('offer')).toEqual([])
 
@@ -102,8 +85,12 @@ test.each([
   expect(threads()).toEqual([['The offer', 'Pay here instead']])
 })
 
-test('a message that got a new id from the provider is still the same, under both ids', () => {
+test.each([
+  ['it had left', () => mirror.markDeleted(['r1'], 'account-1')],
+  ['its id was of the changing kind', () => db.exec("UPDATE provider_message_identity SET id_format = 'rest'")],
+])('a message that got a new id is still the same when %s, and its former one is free', (_, loseId) => {
   mirror.upsertMessages([sighted('r1', 'c1')])
+  loseId()
   const renamed = sighted('r9', 'c9', {
     internetMessageId: '<r1@kestrel.example>',
     from: { address: 'Ana@Kestrel.example' },
@@ -118,18 +105,34 @@ test('a message that got a new id from the provider is still the same, under bot
     ['r2', 1],
     ['r9', 1],
   ])
-  expect(mirror.markDeleted(['r1'], undefined, 'account-1')).toBe(1)
+  expect(mirror.markDeleted(['r1'], 'account-1')).toBe(0)
+  mirror.upsertMessages([sighted('r1', 'c9', { bodyText: 'A copy' })])
+  expect(threads()).toEqual([['The offer', 'The answer', 'A copy']])
 })
 
-test('messages of one batch may be the same, and may share a new conversation', () => {
-  const count = mirror.upsertMessages([
+test('copies of a mail come and go each by itself, and a second one is no news', () => {
+  const copy = (id: string) => sighted(id, 'c1', { internetMessageId: '<scan@printer.example>', bodyText: id })
+  mirror.upsertMessages([copy('r1'), copy('r2')])
+  mirror.upsertMessages([copy('r3')])
+  expect(threads()).toEqual([['r1', 'r2', 'r3']])
+
+  const threadId = mail.unclassifiedThreads(-1, '')[0]?.id ?? ''
+  new TriageRepo(db).classify({ threadId, urgencyScore: 1, category: 'fyi', confidence: 1 })
+  mirror.markDeleted(['r2'], 'account-1')
+  expect(threads()).toEqual([['r1', 'r3']])
+  mirror.upsertMessages([copy('r4'), copy('r5')]) // one of them takes the place of the one that left
+  expect(threads()).toEqual([['r1', 'r4', 'r3', 'r5']])
+  expect(mail.unclassifiedCount('')).toBe(0)
+})
+
+test('a batch may name a message twice, and its messages may share a new conversation', () => {
+  const news = mirror.upsertMessages([
     sighted('r1', 'c1', { bodyText: 'First', isRead: false }),
     sighted('r2', 'c1', { bodyText: 'Second' }),
     sighted('r1', 'c1', { bodyText: 'First, again', isRead: true }),
-    sighted('r3', 'c2', { internetMessageId: '<r2@kestrel.example>', bodyText: 'Second, under another id' }),
   ])
-  expect(count).toBe(4)
-  expect(threads()).toEqual([['First, again', 'Second, under another id']])
+  expect(news).toBe(2)
+  expect(threads()).toEqual([['First, again', 'Second']])
   expect(db.prepare('SELECT is_read FROM message ORDER BY rowid').pluck().all()).toEqual([1, 0])
 })
 
@@ -214,6 +217,12 @@ test('a message lies where its provider says, also before the locations were lis
   expect(locations()).toEqual([])
 })
 
+test('of an endless subject the beginning is kept', () => {
+  mirror.upsertMessages([sighted('r1', 'c1', { subject: `${'x'.repeat(999)}🚲${'y'.repeat(20_000)}` })])
+  const subjects = db.prepare('SELECT subject FROM message UNION ALL SELECT subject FROM thread').pluck().all()
+  expect(subjects).toEqual(['x'.repeat(999), 'x'.repeat(999)])
+})
+
 test('a batch is stored wholly or not at all', () => {
   const twice = [1, 2].map(() => ({ id: 'same', filename: 'offer.pdf', isInline: false }))
   expect(() => mirror.upsertMessages([sighted('r1', 'c1'), sighted('r2', 'c2', { attachments: twice })])).toThrow(
@@ -225,27 +234,36 @@ test('a batch is stored wholly or not at all', () => {
   expect(threads()).toEqual([])
 })
 
-test('a full listing removes what it lacks, but from its own folder only and no older mail than it reaches', () => {
+test('a listing lacks only what lies in its own place and time', () => {
   const at = (hour: number) => ({ receivedAt: `2026-03-02T0${hour}:00:00.000Z` })
   mirror.upsertMessages([
-    sighted('old', 'c1', { ...at(1), bodyText: 'old' }),
-    sighted('kept', 'c1', { ...at(2), bodyText: 'kept' }),
-    sighted('as-old-as-kept', 'c1', { ...at(2), bodyText: 'as old as kept' }),
-    sighted('elsewhere', 'c1', { ...at(3), bodyText: 'elsewhere', folderId: 'archive' }),
-    sighted('newer', 'c1', { ...at(4), bodyText: 'newer' }),
+    sighted('old', 'c1', at(1)),
+    sighted('listed', 'c1', at(2)),
+    sighted('as-old-as-listed', 'c1', at(2)),
+    sighted('elsewhere', 'c1', { ...at(3), folderId: 'archive' }),
+    sighted('newer', 'c1', at(4)),
+    sighted('removed', 'c1', at(4)),
   ])
-  const reconcile = (keptIds: string[], capped: boolean) =>
-    mirror.reconcileFolder('account-1', 'inbox', keptIds, capped).reduce((sum, removed) => sum + removed, 0)
+  mirror.markDeleted(['removed'], 'account-1')
+  const lacking = (listing: Omit<Listing, 'accountId'>) =>
+    [...mirror.unlisted({ accountId: 'account-1', ...listing })].flat().sort()
 
-  expect(reconcile(['unheard-of'], true)).toBe(0)
-  expect(reconcile(['kept', 'unheard-of'], true)).toBe(2)
-  expect(threads()).toEqual([['old', 'kept', 'elsewhere']])
-  expect(reconcile(['kept'], false)).toBe(1)
-  expect(threads()).toEqual([['kept', 'elsewhere']])
+  expect(lacking({ placeId: 'inbox', listedIds: ['listed'] })).toEqual(['as-old-as-listed', 'newer', 'old'])
+  const oldest = mirror.oldestOf('account-1', ['listed', 'newer', 'unheard-of']) ?? ''
+  expect(lacking({ placeId: 'inbox', listedIds: ['listed'], oldest })).toEqual(['as-old-as-listed', 'newer'])
+  expect(lacking({ listedIds: ['listed'], oldest })).toEqual(['as-old-as-listed', 'elsewhere', 'newer'])
+  expect(lacking({ listedIds: ['listed'], newest: oldest })).toEqual(['as-old-as-listed', 'old'])
 })
 
-test('a full listing may know a message by an id that it no longer has', () => {
-  mirror.upsertMessages([sighted('r1', 'c1')])
-  mirror.upsertMessages([sighted('r2', 'c1', { internetMessageId: '<r1@kestrel.example>' })])
-  expect([...mirror.reconcileFolder('account-1', 'inbox', ['r1'], false)]).toEqual([0])
+test('a message that can not be read is asked for less and less often, until it was', () => {
+  const rechecks = new MailRechecks(db)
+  const at = (minutes: number) => new Date(Date.UTC(2026, 2, 2, 9, minutes))
+  rechecks.add('account-1', ['r1', 'r2'])
+  expect(rechecks.due('account-1', 50, at(0))).toEqual(['r1', 'r2'])
+  rechecks.settle('account-1', ['r2'])
+  rechecks.postpone('account-1', 'r1', at(0))
+  rechecks.add('account-1', ['r1'])
+  expect([at(1), at(2)].map((now) => rechecks.due('account-1', 50, now))).toEqual([[], ['r1']])
+  for (let attempt = 0; attempt < 20; attempt++) rechecks.postpone('account-1', 'r1', at(0))
+  expect([at(24 * 60 - 1), at(24 * 60)].map((now) => rechecks.due('account-1', 50, now))).toEqual([[], ['r1']])
 })

@@ -1,4 +1,4 @@
-import { preparedOnce } from '../../db/prepared-once.ts'
+import { type Prepare, preparedOnce } from '../../db/prepared-once.ts'
 import type { Db } from '../../db/store.ts'
 import type { MessageInput } from '../../mail-source.ts'
 import { MessagePlaces } from './message-places.ts'
@@ -7,92 +7,109 @@ import { MessageWriter } from './message-writer.ts'
 /** How provider mail enters the store and leaves it. */
 export class MailMirror {
   readonly #db: Db
+  /** For what is asked of one message after the other. */
+  readonly #prepare: Prepare
 
   constructor(db: Db) {
     this.#db = db
+    this.#prepare = preparedOnce(db)
   }
 
-  /** Stores new messages and renews known ones. Returns how many were given. */
+  /** Stores new messages and renews known ones. Returns how many tell the agents something new. */
   upsertMessages(messages: readonly MessageInput[]): number {
     if (messages.length === 0) return 0
-    this.#db.transaction(() => {
+    const news = this.#db.transaction(() => {
       const prepare = preparedOnce(this.#db)
       const places = new MessagePlaces(prepare)
-      const placed = messages.map((message) => places.place(message))
+      const placed = messages.map((message) => places.place(withShortSubject(message)))
       new MessageWriter(prepare).write(placed)
       this.#recount(placed.map(({ threadId }) => threadId))
-      this.#returnToAgents(placed.filter(({ isNews }) => isNews).map(({ threadId }) => threadId))
+      const news = placed.filter(({ isNews }) => isNews)
+      this.#returnToAgents(news.map(({ threadId }) => threadId))
+      return news.length
     })()
     this.#tidyLater()
-    return messages.length
+    return news
   }
 
-  /**
-   * Removes messages, and returns how many were there. A folder that reports a removal speaks for itself only: a move
-   * arrives as a removal from one and an addition to another, in either order. With an account the ids are the
-   * provider's, without one they are local.
-   */
-  markDeleted(ids: readonly string[], fromFolderId?: string, accountId?: string): number {
+  /** Whether the provider's message is stored, be it as a removed one. */
+  holds(accountId: string, remoteId: string): boolean {
+    const held = this.#prepare(`
+      SELECT 1 FROM provider_message_identity WHERE account_id = ? AND remote_id = ? AND is_current = 1
+    `)
+    return held.get(accountId, remoteId) !== undefined
+  }
+
+  /** Whether the provider's message shows in the place, or without one anywhere. */
+  shows(accountId: string, remoteId: string, placeId?: string): boolean {
+    const shown = this.#prepare(`
+      SELECT 1 FROM provider_message_identity AS identity JOIN message ON message.id = identity.message_id
+       WHERE identity.account_id = @accountId AND identity.remote_id = @remoteId AND is_current = 1 AND deleted_at IS NULL
+         AND (@placeId IS NULL OR EXISTS (
+           SELECT 1 FROM message_location WHERE message_id = message.id AND location_id = @placeId
+         ))
+    `)
+    return shown.get({ accountId, remoteId, placeId: placeId ?? null }) !== undefined
+  }
+
+  /** When the oldest of the provider's messages came, or null when the mirror holds none of them. */
+  oldestOf(accountId: string, remoteIds: readonly string[]): string | null {
+    const oldest = this.#db.prepare<unknown[], string | null>(`
+      SELECT min(received_at) FROM message
+       WHERE id IN (${LOCAL_IDS}) AND +deleted_at IS NULL -- without the plus the engine looks at all mail first
+    `)
+    return oldest.pluck().get({ ids: JSON.stringify(remoteIds), accountId }) ?? null
+  }
+
+  /** Returns how many were there. With an account the ids are the provider's, without one they are local. */
+  markDeleted(ids: readonly string[], accountId?: string): number {
     if (ids.length === 0) return 0
     return this.#db.transaction(() => {
-      const bury = this.#db.prepare<unknown[], { thread_id: string }>(`
-        UPDATE message SET deleted_at = @now
-         WHERE id IN (${LOCAL_IDS})
-           AND deleted_at IS NULL
-           AND (@fromFolderId IS NULL OR folder_id IS NULL OR folder_id = @fromFolderId)
-        RETURNING thread_id
+      const bury = this.#db.prepare<unknown[], { id: string; thread_id: string }>(`
+        UPDATE message SET deleted_at = @now, folder_id = NULL
+         WHERE id IN (${LOCAL_IDS}) AND deleted_at IS NULL
+        RETURNING id, thread_id
       `)
-      const buried = bury.all({
-        ids: JSON.stringify(ids),
-        accountId: accountId ?? null,
-        fromFolderId: fromFolderId ?? null,
-        now: new Date().toISOString(),
-      })
+      const now = new Date().toISOString()
+      const buried = bury.all({ ids: JSON.stringify(ids), accountId: accountId ?? null, now })
+      // A draft stays known as one: each change replaces it, and whoever still names the old one means the mail before it.
+      const leave = this.#db.prepare(`
+        DELETE FROM message_location
+         WHERE message_id IN (SELECT value FROM json_each(?))
+           AND location_id NOT IN (SELECT id FROM mail_location WHERE lower(system_role) = 'drafts')
+      `)
+      leave.run(JSON.stringify(buried.map(({ id }) => id)))
       this.#recount(buried.map((message) => message.thread_id))
       return buried.length
     })()
   }
 
   /**
-   * Removes what a full listing of the folder no longer holds. A capped listing says nothing about mail that is older
-   * than its oldest message. A folder can hold so much that this goes in steps, between which others can have their turn:
-   * each gives the number of messages that it removed.
+   * The mail that a listing lacks although it lies there as far as the mirror knows, under the provider's ids. It may be
+   * gone or only have been filed elsewhere. There can be so much mail that this goes in steps, between which others can
+   * have their turn.
    */
-  *reconcileFolder(
-    accountId: string,
-    folderId: string,
-    keptIds: readonly string[],
-    capped: boolean,
-  ): Generator<number> {
-    const kept = new Set(keptIds)
-    const filed = this.#db.prepare<unknown[], FiledMessage>(`
+  *unlisted({ accountId, placeId, listedIds, oldest = '', newest = '~' }: Listing): Generator<string[]> {
+    const listed = new Set(listedIds)
+    const step = this.#db.prepare<unknown[], HeldMessage>(`
       SELECT id, received_at AS receivedAt,
-             (SELECT json_group_array(remote_id) FROM provider_message_identity WHERE message_id = message.id) AS remoteIds
-        FROM message
-       WHERE folder_id = ? AND account_id = ? AND deleted_at IS NULL AND (received_at, id) > (?, ?)
-       ORDER BY received_at, id
-       LIMIT 50
+             CASE WHEN @placeId IS NULL OR EXISTS (
+               SELECT 1 FROM message_location WHERE message_id = message.id AND location_id = @placeId
+             ) THEN (
+               SELECT remote_id FROM provider_message_identity WHERE message_id = message.id AND is_current = 1
+             ) END AS remoteId
+        FROM message INDEXED BY speed_message_dates
+       WHERE account_id = @accountId AND deleted_at IS NULL
+         AND received_at BETWEEN @oldest AND @newest AND (received_at, id) < (@receivedAt, @id)
+       ORDER BY received_at DESC, id DESC
+       LIMIT 500
     `)
-    const oldest = capped ? this.#oldestOf(accountId, folderId, keptIds) : ''
-    if (oldest === null) return
-    let messages = filed.all(folderId, accountId, oldest, '')
-    for (let last = messages.at(-1); last; last = messages.at(-1)) {
-      const left = messages.filter(
-        ({ id, remoteIds }) => ![id, ...JSON.parse(remoteIds)].some((name) => kept.has(name)),
-      )
-      const ids = left.map(({ id }) => id)
-      yield this.markDeleted(ids, folderId)
-      messages = filed.all(folderId, accountId, last.receivedAt, last.id)
+    let last: Pick<HeldMessage, 'id' | 'receivedAt'> | undefined = { id: '', receivedAt: '~' }
+    while (last) {
+      const messages = step.all({ ...last, accountId, placeId: placeId ?? null, oldest, newest })
+      yield messages.flatMap(({ remoteId }) => (remoteId === null || listed.has(remoteId) ? [] : remoteId))
+      last = messages.at(-1)
     }
-  }
-
-  /** When the oldest of these messages came, or null when the folder holds none of them. */
-  #oldestOf(accountId: string, folderId: string, ids: readonly string[]): string | null {
-    const oldest = this.#db.prepare<unknown[], string | null>(`
-      SELECT min(received_at) FROM message
-       WHERE id IN (${LOCAL_IDS}) AND account_id = @accountId AND folder_id = @folderId AND deleted_at IS NULL
-    `)
-    return oldest.pluck().get({ ids: JSON.stringify(ids), accountId, folderId }) ?? null
   }
 
   /**
@@ -135,11 +152,31 @@ export class MailMirror {
   }
 }
 
-interface FiledMessage {
+const LONGEST_SUBJECT = 1000
+
+/** A stranger's subject of 20,000 letters without a space keeps a window busy for seconds wherever it shows. */
+function withShortSubject(message: MessageInput): MessageInput {
+  const subject = message.subject?.slice(0, LONGEST_SUBJECT).replace(/[\ud800-\udbff]$/, '') // no half of an emoji
+  return { ...message, subject }
+}
+
+/** What the provider lists of a place. */
+export interface Listing {
+  readonly accountId: string
+  /** Our id of the place. Absent: all mail. */
+  readonly placeId?: string
+  /** The provider's ids. */
+  readonly listedIds: readonly string[]
+  /** What part of the place it is, by the time of its mail. Absent: all. */
+  readonly oldest?: string
+  readonly newest?: string
+}
+
+interface HeldMessage {
   readonly id: string
   readonly receivedAt: string
-  /** As JSON: all that the provider has ever called it. */
-  readonly remoteIds: string
+  /** Null for a message that lies elsewhere. */
+  readonly remoteId: string | null
 }
 
 /** The messages that `@ids` name. An id that the account's provider doesn't know is taken as a local one. */
@@ -147,5 +184,5 @@ const LOCAL_IDS = `
   SELECT coalesce(identity.message_id, given.value)
     FROM json_each(@ids) AS given
     LEFT JOIN provider_message_identity AS identity
-           ON identity.account_id = @accountId AND identity.remote_id = given.value
+           ON identity.account_id = @accountId AND identity.remote_id = given.value AND identity.is_current = 1
 `

@@ -18,6 +18,12 @@ interface KnownMessage {
   readonly attachment_text: string | null
 }
 
+/** A mail can lie in the mailbox several times: one to oneself, one copied to another folder. */
+interface StoredCopy extends KnownMessage {
+  /** The message has left the mailbox, or its id was of the kind that changed with each move. */
+  readonly has_lost_id: number
+}
+
 /**
  * Finds out for one batch which messages the store knows already and which thread each belongs to. New ids begin with the
  * time, so that what comes together lies together in the indexes: random ones double what each batch writes to the disk.
@@ -26,6 +32,8 @@ export class MessagePlaces {
   readonly #prepare: Prepare
   /** Those of this batch, which are not in the store yet. */
   readonly #placed = new Map<string, KnownMessage>()
+  /** The same by the mail that they are copies of. */
+  readonly #placedCopies = new Map<string, string[]>()
 
   constructor(prepare: Prepare) {
     this.#prepare = prepare
@@ -33,22 +41,21 @@ export class MessagePlaces {
 
   /** The thread is in the store afterwards, the message need not be. */
   place(message: MessageInput): PlacedMessage {
-    const known = this.#known(message)
+    const byId = this.#placed.get(idKey(message)) ?? this.#storedById(message)
+    const placedCopies = this.#placedCopies.get(copyKey(message)) ?? []
+    const copies = byId ? [] : this.#storedCopies(message).filter(({ id }) => !placedCopies.includes(id))
+    const known = byId ?? copies.find((copy) => copy.has_lost_id === 1)
+
     const threadId = known?.thread_id ?? this.#threadOfConversation(message)
     const messageId = known?.id ?? (message.providerMessageId === undefined ? message.id : randomUUIDv7())
     const attachmentText = message.attachmentText ?? known?.attachment_text ?? null
     this.#writeThread(threadId, message)
-    for (const key of [idKey(message), sameMailKey(message)]) {
-      this.#placed.set(key, { id: messageId, thread_id: threadId, attachment_text: attachmentText })
-    }
-    const isNews = !message.isFromMe && (!known || attachmentText !== known.attachment_text)
-    return { message, messageId, threadId, isNews }
-  }
+    this.#placed.set(idKey(message), { id: messageId, thread_id: threadId, attachment_text: attachmentText })
+    this.#placedCopies.set(copyKey(message), [...placedCopies, messageId])
 
-  #known(message: MessageInput): KnownMessage | undefined {
-    const byId = this.#placed.get(idKey(message)) ?? this.#storedById(message)
-    if (byId || message.providerMessageId === undefined || message.internetMessageId === undefined) return byId
-    return this.#placed.get(sameMailKey(message)) ?? this.#storedUnderEarlierId(message)
+    const isSecondCopy = copies.length + placedCopies.length > 0
+    const isNews = !message.isFromMe && (known ? attachmentText !== known.attachment_text : !isSecondCopy)
+    return { message, messageId, threadId, isNews }
   }
 
   #storedById({ id, providerMessageId, accountId }: MessageInput): KnownMessage | undefined {
@@ -58,7 +65,7 @@ export class MessagePlaces {
     const byIdentity = this.#prepare<KnownMessage>(`
       SELECT message.id, message.thread_id, message.attachment_text
         FROM provider_message_identity AS identity JOIN message ON message.id = identity.message_id
-       WHERE identity.account_id = ? AND identity.remote_id = ?
+       WHERE identity.account_id = ? AND identity.remote_id = ? AND identity.is_current = 1
     `)
     return byIdentity.get(accountId, providerMessageId)
   }
@@ -67,15 +74,19 @@ export class MessagePlaces {
    * A provider may give a message a new id. The Message-ID alone doesn't prove that it is the same mail: everybody who
    * got the mail knows it, and could so put another text under the first sender's name.
    */
-  #storedUnderEarlierId({ accountId, receivedAt, internetMessageId, from }: MessageInput): KnownMessage | undefined {
-    const sameMail = this.#prepare<KnownMessage>(`
-      SELECT id, thread_id, attachment_text
+  #storedCopies({ accountId, providerMessageId, receivedAt, internetMessageId, from }: MessageInput): StoredCopy[] {
+    if (providerMessageId === undefined || internetMessageId === undefined) return []
+    const copies = this.#prepare<StoredCopy>(`
+      SELECT id, thread_id, attachment_text,
+             deleted_at IS NOT NULL OR NOT EXISTS (
+               SELECT 1 FROM provider_message_identity
+                WHERE message_id = message.id AND is_current = 1 AND id_format <> 'rest'
+             ) AS has_lost_id
         FROM message
        WHERE account_id = ? AND received_at = ? AND internet_message_id = ? AND lower(from_address) IS lower(?)
        ORDER BY rowid DESC
-       LIMIT 1
     `)
-    return sameMail.get(accountId, receivedAt, internetMessageId, from?.address ?? null)
+    return copies.all(accountId, receivedAt, internetMessageId, from?.address ?? null)
   }
 
   #threadOfConversation({ accountId, providerThreadId, threadId }: MessageInput): string {
@@ -110,6 +121,9 @@ function idKey({ accountId, providerMessageId, id }: MessageInput): string {
   return JSON.stringify(providerMessageId === undefined ? [id] : [accountId, providerMessageId])
 }
 
-function sameMailKey({ accountId, receivedAt, internetMessageId, from }: MessageInput): string {
+/** Without a Message-ID nothing tells two copies from two mails. */
+function copyKey(message: MessageInput): string {
+  const { accountId, receivedAt, internetMessageId, from } = message
+  if (internetMessageId === undefined) return idKey(message)
   return JSON.stringify([accountId, receivedAt, internetMessageId, from?.address?.toLowerCase()])
 }

@@ -63,9 +63,13 @@ export class MessageWriter {
     write.run(...rows.flat())
   }
 
-  /** An id that the message had before still leads to it. */
+  /** A message that got another id has lost its former one, which may turn up again on a copy of the same mail. */
   #writeIdentity(messageId: string, { accountId, providerMessageId }: MessageInput): void {
     if (providerMessageId === undefined) return
+    const free = this.#prepare(`
+      DELETE FROM provider_message_identity WHERE account_id = ? AND remote_id = ? AND message_id <> ?
+    `)
+    free.run(accountId, providerMessageId, messageId)
     const retireOthers = this.#prepare(`
       UPDATE provider_message_identity SET is_current = 0 WHERE message_id = ? AND remote_id <> ? AND is_current = 1
     `)

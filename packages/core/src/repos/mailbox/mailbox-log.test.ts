@@ -94,15 +94,10 @@ test('what was cut off is found again, the oldest first, also when its row is da
   expect(log.operation('unheard-of')).toBeNull()
 })
 
-test('each list of the provider remembers its own next page', () => {
-  const query = (search: string) => ({ locationId: '@all', search })
-  log.saveCursor(ACCOUNT, '@all', query(''), 'page-2')
-  log.saveCursor(ACCOUNT, '@all', query('offer'), 'page-7')
-  log.saveCursor(ACCOUNT, '@all', query('offer'))
-  expect(log.cursor(ACCOUNT, '@all', query(''))).toEqual({ providerCursor: 'page-2', exhausted: false })
-  expect(log.cursor(ACCOUNT, '@all', query('offer'))).toEqual({ providerCursor: null, exhausted: true })
-
-  log.resetCursor(ACCOUNT, '@all', query('offer'))
-  expect(log.cursor(ACCOUNT, '@all', query('offer'))).toBeNull()
-  expect(log.cursor(ACCOUNT, '@all', query(''))?.providerCursor).toBe('page-2')
+test('of each list it is known when it was here as a whole', () => {
+  const list = (search: string) => ({ locationId: '@all', search })
+  log.saveWholeList(ACCOUNT, list('offer'), new Date('2026-03-02T08:00:00Z'))
+  log.saveWholeList(ACCOUNT, list('offer'), new Date('2026-03-02T09:00:00Z'))
+  expect(log.wholeListReadAt(ACCOUNT, list('offer'))).toBe('2026-03-02T09:00:00.000Z')
+  expect(log.wholeListReadAt(ACCOUNT, list(''))).toBeNull()
 })

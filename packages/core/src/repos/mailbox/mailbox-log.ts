@@ -61,14 +61,15 @@ interface OperationRow {
   readonly updated_at: string
 }
 
-export interface PageCursor {
-  /** Names the provider's next page. */
-  readonly providerCursor: string | null
-  /** The provider has no further page. */
-  readonly exhausted: boolean
+/** What the provider lists, in an order of its own: the newest first. */
+export interface ProviderList {
+  /** A location's id, "@all" or "@archive". */
+  readonly locationId: string
+  /** Blank for everything in the location. */
+  readonly search: string
 }
 
-/** What was asked of the provider and how that went, and how far its own lists have been paged. */
+/** What was asked of the provider and how that went, and which of its lists are here as a whole. */
 export class MailboxLog {
   readonly #db: Db
 
@@ -134,38 +135,29 @@ export class MailboxLog {
     return unsettled.all().map(toOperation)
   }
 
-  /** Call it in the transaction that stores the page. Without a cursor that page was the last. */
-  saveCursor(accountId: string, locationId: string, query: object, providerCursor?: string): void {
+  /** All that the provider listed then is in the mirror. */
+  saveWholeList(accountId: string, list: ProviderList, readAt: Date): void {
     const save = this.#db.prepare(`
-      INSERT INTO mail_page_cursor (account_id, location_id, query_hash, provider_cursor, exhausted, updated_at)
-      VALUES (?, ?, ?, ?, ?, ?)
+      INSERT INTO mail_page_cursor (account_id, location_id, query_hash, exhausted, updated_at)
+      VALUES (?, ?, ?, 1, ?)
       ON CONFLICT (account_id, location_id, query_hash) DO UPDATE
-         SET provider_cursor = excluded.provider_cursor, exhausted = excluded.exhausted, updated_at = excluded.updated_at
+         SET provider_cursor = NULL, exhausted = 1, updated_at = excluded.updated_at
     `)
-    const exhausted = providerCursor ? 0 : 1
-    save.run(accountId, locationId, digest(query), providerCursor ?? null, exhausted, new Date().toISOString())
+    save.run(accountId, list.locationId, digest(list), readAt.toISOString())
   }
 
-  cursor(accountId: string, locationId: string, query: object): PageCursor | null {
-    const saved = this.#db.prepare<[string, string, string], { provider_cursor: string | null; exhausted: number }>(`
-      SELECT provider_cursor, exhausted FROM mail_page_cursor
-       WHERE account_id = ? AND location_id = ? AND query_hash = ?
+  /** When the list was last here as a whole. Null: there may be mail that nobody has read yet. */
+  wholeListReadAt(accountId: string, list: ProviderList): string | null {
+    const readAt = this.#db.prepare<[string, string, string], string>(`
+      SELECT updated_at FROM mail_page_cursor
+       WHERE account_id = ? AND location_id = ? AND query_hash = ? AND exhausted = 1
     `)
-    const cursor = saved.get(accountId, locationId, digest(query))
-    return cursor ? { providerCursor: cursor.provider_cursor, exhausted: cursor.exhausted === 1 } : null
-  }
-
-  /** The next page is the provider's first. */
-  resetCursor(accountId: string, locationId: string, query: object): void {
-    this.#db
-      .prepare('DELETE FROM mail_page_cursor WHERE account_id = ? AND location_id = ? AND query_hash = ?')
-      .run(accountId, locationId, digest(query))
+    return readAt.pluck().get(accountId, list.locationId, digest(list)) ?? null
   }
 }
 
-/** The same query must name its members in the same order each time. */
-function digest(query: object): string {
-  return createHash('sha256').update(JSON.stringify(query)).digest('hex')
+function digest({ locationId, search }: ProviderList): string {
+  return createHash('sha256').update(JSON.stringify({ locationId, search })).digest('hex')
 }
 
 function toOperation(row: OperationRow): MailboxOperation {

@@ -21,7 +21,7 @@ import {
   toConversation,
 } from './mailbox-query.ts'
 
-export type { MailboxOperation, OperationStatus, OperationUpdate, PageCursor } from './mailbox-log.ts'
+export type { MailboxOperation, OperationStatus, OperationUpdate, ProviderList } from './mailbox-log.ts'
 export type { ConversationItem, MailboxQuery, MailSort } from './mailbox-query.ts'
 
 /** A folder or label of the mailbox, under our own id. */
@@ -265,6 +265,14 @@ export class MailboxRepo extends MailboxLog {
       file.run(values)
       complete.run(values)
     })()
+  }
+
+  /** Whether the provider's id of the message stays when the message moves. */
+  hasLastingId(messageId: string): boolean {
+    const lasting = this.#db.prepare(`
+      SELECT 1 FROM provider_message_identity WHERE message_id = ? AND is_current = 1 AND id_format <> 'rest'
+    `)
+    return lasting.get(messageId) !== undefined
   }
 
   /** It fails for a message that is not stored, and for an id that another message has. */

@@ -22,6 +22,8 @@ export interface CalendarEntry {
   readonly meta: string
   readonly safety: boolean
   readonly actionId: string | null
+  /** The newest message of a thread that stands here by itself, so that what comes later is not closed unseen. */
+  readonly lastMessageAt: string | null
 }
 
 /** Who an entry is with takes a look into the mail, so it is found out for those that are shown. Null: not yet. */
@@ -51,11 +53,13 @@ export interface DatedThread {
   readonly deadlineAt: string | null
   readonly safety: number
   readonly actionId: string | null
+  readonly lastMessageAt: string | null
 }
 
 export interface SnoozedThread {
   readonly threadId: string
   readonly subject: string | null
+  readonly lastMessageAt: string | null
   readonly until: string
 }
 
@@ -74,6 +78,7 @@ export function taskEntry(task: DatedTask): BareEntry {
     meta: task.owner,
     safety: task.safety === 1,
     actionId: task.actionId,
+    lastMessageAt: null,
   }
 }
 
@@ -134,8 +139,9 @@ function dayOf(due: string | null): string | null {
   return due === null ? null : dueDay(due)
 }
 
-function threadEntry({ threadId, subject }: { threadId: string; subject: string | null }) {
-  return { title: subject ?? '(no subject)', taskId: null, threadId, owner: null, status: null, completedAt: null }
+function threadEntry({ threadId, subject, lastMessageAt }: DatedThread | SnoozedThread) {
+  const title = subject ?? '(no subject)'
+  return { title, taskId: null, threadId, owner: null, status: null, completedAt: null, lastMessageAt }
 }
 
 function deadlineMeaning({ held, category }: DatedThread): string {

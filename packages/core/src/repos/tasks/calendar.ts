@@ -101,7 +101,7 @@ export class CalendarRepo {
     const deadlines = this.#db.prepare<[], DatedThread>(`
       SELECT classification.id, thread.id AS threadId, thread.subject, classification.category,
              classification.held, classification.deadline_at AS deadlineAt,
-             classification.safety, classification.action_id AS actionId
+             classification.safety, classification.action_id AS actionId, thread.last_message_at AS lastMessageAt
         FROM classification JOIN thread ON thread.id = classification.thread_id
        WHERE classification.superseded_by IS NULL
          AND (category = 'waiting' OR ((held = 1 OR category IN ('needs_decision', 'needs_reply')) AND deadline_at IS NOT NULL))
@@ -113,7 +113,8 @@ export class CalendarRepo {
 
   #snoozedThreads(today: string): SnoozedThread[] {
     const snoozed = this.#db.prepare<[string], SnoozedThread>(`
-      SELECT thread.id AS threadId, thread.subject, thread.snoozed_until AS until
+      SELECT thread.id AS threadId, thread.subject, thread.snoozed_until AS until,
+             thread.last_message_at AS lastMessageAt
         FROM thread
        WHERE thread.snoozed_until >= ? AND thread.status <> 'completed' AND thread.hidden_at IS NULL
        ORDER BY thread.snoozed_until, thread.rowid
