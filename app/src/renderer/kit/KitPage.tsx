@@ -1,15 +1,18 @@
 import { type ReactNode, useLayoutEffect, useState } from 'react'
 import { Tabs } from '../src/components/Tabs.tsx'
 import { ViewHeader } from '../src/components/ViewHeader.tsx'
+import { Composers } from './Composers.tsx'
 import { Controls } from './Controls.tsx'
 import { Conversations } from './Conversations.tsx'
 import { Foundations } from './Foundations.tsx'
 import { Icons } from './Icons.tsx'
 import { Layers } from './Layers.tsx'
 import { Mail } from './Mail.tsx'
+import { MailRows } from './MailRows.tsx'
 import { Menus } from './Menus.tsx'
 import { Messages } from './Messages.tsx'
 import { Rows } from './Rows.tsx'
+import { ThreadWindows } from './ThreadWindows.tsx'
 import './KitPage.css'
 
 const PAGES: Record<string, () => ReactNode> = {
@@ -20,13 +23,16 @@ const PAGES: Record<string, () => ReactNode> = {
   Layers,
   Icons,
   Rows,
+  'Mail rows': MailRows,
   Mail,
   Conversations,
+  Composer: Composers,
+  'Thread window': ThreadWindows,
 }
 
 /** Every part of the screens in every state. It is no part of the application. The address names the page to show. */
 export function KitPage() {
-  const [page, setPage] = useState(() => location.hash.slice(1) || 'Foundations')
+  const [page, setPage] = useState(() => decodeURIComponent(location.hash.slice(1)) || 'Foundations')
   const [scale, setScale] = useState('1')
   useTextScale(Number(scale))
   const Page = PAGES[page] ?? Foundations

@@ -1,10 +1,7 @@
-import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
-import threads from 'everyday-threads'
 import { useState } from 'react'
 import { ThreadReader } from '../src/thread/ThreadReader.tsx'
+import { bySubject } from './bridge.ts'
 import './Mail.css'
-
-const bySubject = new Map(threads.map((messages) => [messages.at(-1)?.subject || '(no subject)', messages]))
 
 /** The reader with the kinds of mail that people get. */
 export function Mail() {
@@ -22,13 +19,3 @@ export function Mail() {
     </div>
   )
 }
-
-const { tolvane } = new FakeBridge({
-  threadMessages: (subject) => bySubject.get(subject) ?? [],
-  saveIncomingAttachment: () => true,
-  createMailLocation: async (displayName) => {
-    await new Promise((resolve) => setTimeout(resolve, 1500))
-    throw new Error(`A folder named “${displayName}” already exists in Outlook.`)
-  },
-})
-Object.assign(window, { tolvane })

@@ -6,7 +6,7 @@ import { BulkBar, BulkCount } from '../src/rows/BulkBar.tsx'
 import { RowActions, SwapSlot } from '../src/rows/RowActions.tsx'
 import { useRowMenu } from '../src/rows/row-menu/use-row-menu.tsx'
 import { SectionRule } from '../src/rows/SectionRule.tsx'
-import { Spine, SpineNode } from '../src/rows/Spine.tsx'
+import { Spine, SpineNode, SpineRow } from '../src/rows/Spine.tsx'
 import { Table, TableRow } from '../src/rows/Table.tsx'
 import { Specimen } from './Specimen.tsx'
 import '../src/rows/list-end.css'
@@ -40,15 +40,18 @@ export function Rows() {
       </Specimen>
       <Specimen name="Spine" stacked>
         <Spine>
-          <SpineNode label="Overdue" tone={color.decision} note="3 threads">
+          <SpineNode label="Overdue" tone={color.decision} note="3 threads" rows={1} />
+          <SpineRow>
             <Subjects />
-          </SpineNode>
-          <SpineNode label="Today" tone={color.waiting} note="3 threads">
+          </SpineRow>
+          <SpineNode label="Today" tone={color.waiting} note="3 threads" rows={1} />
+          <SpineRow>
             <Subjects />
-          </SpineNode>
-          <SpineNode label="No deadline">
+          </SpineRow>
+          <SpineNode label="No deadline" rows={1} />
+          <SpineRow>
             <SectionRule label="Can wait" note="12" action={<Button>Show</Button>} />
-          </SpineNode>
+          </SpineRow>
         </Spine>
       </Specimen>
       <Specimen name="Floating bars">

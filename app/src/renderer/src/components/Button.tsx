@@ -12,6 +12,8 @@ export interface ButtonProps {
    */
   readonly focusableWhenDisabled?: boolean
   readonly title?: string
+  /** Where what it says could belong to several rows. */
+  readonly 'aria-label'?: string
   readonly type?: 'button' | 'submit' | 'reset'
   readonly ref?: Ref<HTMLButtonElement>
   readonly children: ReactNode
@@ -23,6 +25,7 @@ export function Button({
   disabled = false,
   focusableWhenDisabled = false,
   title,
+  'aria-label': ariaLabel,
   type = 'button',
   ref,
   children,
@@ -34,6 +37,7 @@ export function Button({
       type={type}
       className={`ui-button ui-button--${tone}`}
       title={title}
+      aria-label={ariaLabel}
       disabled={disabled && !isSoft}
       aria-disabled={isSoft || undefined}
       onClick={isSoft ? (event) => event.preventDefault() : onClick}

@@ -1,9 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useId, useRef } from 'react'
-import { createPortal } from 'react-dom'
-import { focusStops, trapTab } from './focus-stops.ts'
+import { focusStops } from './focus-stops.ts'
+import { LAYER_EXIT, ModalLayer } from './ModalLayer.tsx'
 import { useExit } from './use-exit.ts'
-import { useModalLayer } from './use-modal-layer.ts'
-import './modal-layer.css'
 import './Dialog.css'
 
 export interface DialogProps {
@@ -26,11 +24,9 @@ export interface DialogProps {
 /** A titled panel over the window. Keys pressed inside never reach what lies behind. */
 export function Dialog(props: DialogProps) {
   const { title, subtitle, width = 460, beforeClose, isBusy = false, holdsChoices = false, onClose, children } = props
-  const backdrop = useRef<HTMLDivElement>(null)
   const panel = useRef<HTMLDivElement>(null)
   const id = useId()
-  const exit = useExit('modal-backdrop-out', 180, onClose)
-  useModalLayer(backdrop, () => panel.current && focusInto(panel.current))
+  const exit = useExit(LAYER_EXIT, 180, onClose)
 
   const isAsking = useRef(false)
   const requestClose = async () => {
@@ -40,58 +36,45 @@ export function Dialog(props: DialogProps) {
     isAsking.current = false
     if (mayClose) exit.begin()
   }
-  const pressBackdrop = (event: MouseEvent) => {
-    if (event.target !== event.currentTarget) return
+  const pressBeside = (event: MouseEvent) => {
     event.preventDefault() // keeps the focus inside, should the dialog stay
     if (!holdsChoices) requestClose()
   }
   const pressKey = (event: KeyboardEvent) => {
-    event.stopPropagation()
-    trapTab(event, panel.current)
     if (event.key !== 'Escape') return
     event.preventDefault()
     requestClose()
   }
 
-  return createPortal(
-    // biome-ignore lint/a11y/noStaticElementInteractions: Escape and the close button do the same
-    <div
-      ref={backdrop}
-      className="thread-modal-backdrop"
-      data-closing={exit.isClosing}
-      onAnimationEnd={exit.onAnimationEnd}
-      onMouseDown={pressBackdrop}
+  return (
+    <ModalLayer
+      panel={panel}
+      exit={exit}
+      takeFocus={() => panel.current && focusInto(panel.current)}
+      onPressBeside={pressBeside}
+      className="dialog-panel"
+      style={{ maxWidth: width }}
+      aria-labelledby={`${id}-title`}
+      aria-describedby={subtitle ? `${id}-subtitle` : undefined}
+      onKeyDown={pressKey}
     >
-      <div
-        ref={panel}
-        className="thread-modal-panel dialog-panel"
-        style={{ maxWidth: width }}
-        role="dialog"
-        aria-modal="true"
-        aria-labelledby={`${id}-title`}
-        aria-describedby={subtitle ? `${id}-subtitle` : undefined}
-        tabIndex={-1}
-        onKeyDown={pressKey}
-      >
-        <header className="thread-modal-head">
-          <div className="dialog-titles">
-            <h2 id={`${id}-title`}>{title}</h2>
-            {subtitle && <p id={`${id}-subtitle`}>{subtitle}</p>}
-          </div>
-          <button
-            type="button"
-            className="thread-modal-close"
-            aria-label="Close"
-            disabled={isBusy}
-            onClick={requestClose}
-          >
-            ✕
-          </button>
-        </header>
-        <div className="thread-modal-body dialog-body">{children}</div>
-      </div>
-    </div>,
-    document.body,
+      <header className="thread-modal-head">
+        <div className="dialog-titles">
+          <h2 id={`${id}-title`}>{title}</h2>
+          {subtitle && <p id={`${id}-subtitle`}>{subtitle}</p>}
+        </div>
+        <button
+          type="button"
+          className="thread-modal-close"
+          aria-label="Close"
+          disabled={isBusy}
+          onClick={requestClose}
+        >
+          ✕
+        </button>
+      </header>
+      <div className="thread-modal-body dialog-body">{children}</div>
+    </ModalLayer>
   )
 }
 

@@ -1,14 +1,16 @@
 import { useRef, useState } from 'react'
+import { useDoubleClicks } from '../../hooks/use-double-clicks.ts'
 import { useViewPrefs } from '../../window/use-view-prefs.ts'
+import { sendWindowEvent } from '../../window/window-events.ts'
 import type { InboxProps } from './Inbox.tsx'
 import { ChangeNotes } from './pane/ChangeNotes.tsx'
 import { ListPane } from './pane/ListPane.tsx'
 import { RailPane } from './rail/RailPane.tsx'
 import { useRailToggle } from './rail/use-rail-toggle.ts'
 import { ReaderPane } from './reader/ReaderPane.tsx'
+import { draftsChanged } from './state/draft-transitions.ts'
 import { useInbox } from './state/use-inbox.ts'
 import { useSearchRequests } from './state/use-search-requests.ts'
-import { useDoubleClicks } from './use-double-clicks.ts'
 import { usePaneFocus } from './use-pane-focus.ts'
 import './Workspace.css'
 
@@ -30,6 +32,10 @@ export function Workspace(props: InboxProps) {
   const clicks = useDoubleClicks()
   const [places] = useState(() => new Map<string, number>())
 
+  const tellDraftsChanged = () => {
+    inbox.update(draftsChanged)
+    sendWindowEvent('tolvane:refresh') // not `onRefresh`: this comes with every pause in typing, and the event joins them
+  }
   const notes = <ChangeNotes inbox={inbox} home={() => readerRef.current ?? listRef.current} />
   return (
     <div
@@ -47,6 +53,7 @@ export function Workspace(props: InboxProps) {
         searchRef={searchRef}
         railToggle={toggle}
         notes={pane !== 'reader' && notes}
+        onDraftsChanged={tellDraftsChanged}
       />
       {pane === 'reader' && opened && (
         <ReaderPane
@@ -56,6 +63,8 @@ export function Workspace(props: InboxProps) {
           scrollRef={readerRef}
           home={() => rowOf(opened.threadId, listRef.current) ?? listRef.current}
           notes={notes}
+          onDraftsChanged={tellDraftsChanged}
+          onAskVesk={props.onAskVesk}
         />
       )}
     </div>

@@ -98,7 +98,7 @@ describe('in an Outlook mailbox', () => {
     await expect.poll(focused).toBe('Scrollable conversations')
     await press('Tab', 'Tab', 'Enter')
     await heading('Plan 2').waitFor()
-    await walk('Tab', /^Move to…$/, 3)
+    await walk('Tab', /^Move to…$/, 6)
     await press('Enter')
     await walk('Tab', /^Vendors$/, 9)
     await press('Enter')
@@ -219,17 +219,20 @@ describe('in a Gmail mailbox', () => {
   })
 
   test('what has no room in the toolbar is in its menu, and each Escape closes one thing', async () => {
-    const actions = () => reader().getByRole('toolbar').getByRole('button').allTextContents()
+    const onRow = () => reader().getByRole('toolbar').getByRole('button').allTextContents()
+    const actions = async () => {
+      await button('More actions').click()
+      const hidden = await page.getByRole('menuitem').allTextContents()
+      const shown = (await onRow()).filter((label) => label !== '···')
+      await page.keyboard.press('Escape')
+      await expect.poll(focused).toBe('More actions')
+      return [...shown, ...hidden].sort()
+    }
     await row('Reading for the trip').click()
-    const whole = await actions()
-    expect(whole).toHaveLength(4)
+    const [wide, whole] = [await onRow(), await actions()]
     await page.setViewportSize({ width: 460, height: 640 })
-    await expect.poll(actions).toContain('···')
-    await button('More actions').click()
-    const hidden = await page.getByRole('menuitem').allTextContents()
-    expect([...(await actions()).slice(0, -1), ...hidden]).toEqual(whole)
-    await page.keyboard.press('Escape')
-    await expect.poll(focused).toBe('More actions')
+    await expect.poll(async () => (await onRow()).length).toBeLessThan(wide.length)
+    expect(await actions()).toEqual(whole)
     await page.keyboard.press('Escape')
     await expect.poll(focused).toContain('Reading for the trip')
     await page.setViewportSize({ width: 1100, height: 1100 })

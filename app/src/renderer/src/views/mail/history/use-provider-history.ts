@@ -1,7 +1,8 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { MailboxQueryView } from '#shared/views/mailbox.ts'
+import { isWholeHistory } from '#shared/whole-history.ts'
 import { usePolling } from '../../../hooks/use-polling.ts'
-import { COMPLETE, type HistoryProgress, isWholeHistory, LOCAL_ONLY, NOT_BEGUN } from './history-progress.ts'
+import { COMPLETE, type HistoryProgress, LOCAL_ONLY, NOT_BEGUN, progressAfter } from './history-progress.ts'
 
 /** The provider is slower than typing. */
 const TYPING_PAUSE_MS = 300
@@ -15,12 +16,15 @@ export interface ProviderHistory {
 }
 
 /**
- * The mirror holds what was read so far. Each list brings in the next page of what the provider has for it; a search, and
- * every order but that by date, brings in all. Null while the provider can't be asked. `refresh` shows what has come.
+ * The mirror holds what was read so far. Each visit of a list begins with the provider's newest mail, and goes on until
+ * the page that shows is whole; a search, and every order but that by date, brings in all. Null while the provider can't
+ * be asked. `refresh` shows what has come.
  */
 export function useProviderHistory(query: MailboxQueryView | null, refresh: () => Promise<void>): ProviderHistory {
   const [progress, setProgress] = useState(NOT_BEGUN)
   const [attempt, setAttempt] = useState(0)
+  /** The list that the provider has begun to tell of. Another page or filter of it goes on from there. */
+  const visited = useRef('')
   const key = JSON.stringify(query)
   usePolling(progress.isLocalOnly ? RETRY_MS : null, () => setAttempt((last) => last + 1))
 
@@ -30,14 +34,16 @@ export function useProviderHistory(query: MailboxQueryView | null, refresh: () =
     if (!asked) return setProgress(NOT_BEGUN)
     const ending = new AbortController()
     const tell = (news: HistoryProgress) => ending.signal.aborted || setProgress(news)
+    const list = JSON.stringify([asked.locationId, asked.search])
     const walk = async () => {
       let added = 0
       for (let isMore = true; isMore && !ending.signal.aborted; ) {
-        const page = await window.tolvane.hydrateMailboxPage(asked)
+        const page = await window.tolvane.hydrateMailboxPage(asked, visited.current !== list)
+        if (!page.localCacheOnly) visited.current = list
         added += page.added
-        isMore = isWholeHistory(asked) && !page.complete && !page.localCacheOnly
-        tell({ isActive: isMore, added, isComplete: page.complete, isLocalOnly: page.localCacheOnly })
-        if (page.added > 0 && !ending.signal.aborted) await refresh()
+        isMore = !page.localCacheOnly && (page.isPartial ?? (isWholeHistory(asked) && !page.complete))
+        tell(progressAfter(page, added, isMore))
+        if (page.added + (page.removed ?? 0) > 0 && !ending.signal.aborted) await refresh()
       }
     }
     // A provider that can't be asked stays so until it answers.

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useState } from 'react'
-import { historyLine, isWholeHistory } from '../history/history-progress.ts'
+import { isWholeHistory } from '#shared/whole-history.ts'
+import { historyLine } from '../history/history-progress.ts'
 import type { ProviderHistory } from '../history/use-provider-history.ts'
 import { listQuery } from '../state/inbox-state.ts'
 import { turnedTo } from '../state/list-transitions.ts'
@@ -30,7 +31,7 @@ export function ListFoot({ inbox, history, isCounting }: ListFootProps) {
         </Line>
       )}
       {progress && <Line>{progress}</Line>}
-      <Paging page={page} total={total} onTurn={(next) => update(turnedTo(next))} />
+      <Paging page={page} total={total} hasMore={history.progress.hasMore} onTurn={(next) => update(turnedTo(next))} />
     </footer>
   )
 }

@@ -1,9 +1,13 @@
-import type { ReactNode, Ref, RefObject } from 'react'
+import { type ReactNode, type RefObject, useRef } from 'react'
+import type { ComposeDraftView } from '#shared/views/compose.ts'
 import type { RouteCountsView } from '#shared/views/triage.ts'
 import { Late } from '../../../components/Late.tsx'
 import { useLoaded } from '../../../hooks/use-loaded.ts'
-import { DraftList } from '../../drafts/DraftList.tsx'
+import { cameForward } from '../../../thread-dock/own-window.ts'
+import { useOutsideChanges } from '../../../thread-dock/use-outside-changes.ts'
 import { useSelectAll } from '../changes/use-select-all.ts'
+import { DraftList } from '../drafts/DraftList.tsx'
+import { ListComposer } from '../drafts/ListComposer.tsx'
 import { InboxHeader } from '../header/InboxHeader.tsx'
 import { listMeta } from '../header/list-meta.ts'
 import { useProviderHistory } from '../history/use-provider-history.ts'
@@ -11,6 +15,7 @@ import { VirtualConversationList } from '../list/VirtualConversationList.tsx'
 import { DRAFTS, locationTitle } from '../rail/locations.ts'
 import type { RailToggle } from '../rail/use-rail-toggle.ts'
 import { threadChecked, threadsSelected } from '../state/change-transitions.ts'
+import { draftOpened } from '../state/draft-transitions.ts'
 import { checkedThreads, listQuery, selectedCount } from '../state/inbox-state.ts'
 import { searched, sorted } from '../state/list-transitions.ts'
 import { conversationOpened, foldersShown, listShown } from '../state/reader-transitions.ts'
@@ -27,19 +32,23 @@ const NO_ROUTES: RouteCountsView = { branches: [], vendors: [] }
 export interface ListPaneProps {
   readonly inbox: InboxModel
   readonly listRef: RefObject<HTMLDivElement | null>
-  readonly searchRef: Ref<HTMLInputElement>
+  readonly searchRef: RefObject<HTMLInputElement | null>
   readonly railToggle: RailToggle
   /** What becomes of the user's changes. */
   readonly notes: ReactNode
+  readonly onDraftsChanged: () => void
 }
 
 /** The list with all that belongs to it. Under the reader it stays as it is, out of sight. */
-export function ListPane({ inbox, listRef, searchRef, railToggle, notes }: ListPaneProps) {
+export function ListPane({ inbox, listRef, searchRef, railToggle, notes, onDraftsChanged }: ListPaneProps) {
   const { state, update, reads } = inbox
-  const { locationId, list, opened } = state
+  const { locationId, list, opened, composer } = state
+  const pane = useRef<HTMLElement>(null)
   const isHidden = state.pane === 'reader'
   const onDrafts = locationId === DRAFTS
-  const drafts = useLoaded(onDrafts ? DRAFTS : null, () => window.tolvane.composeDrafts(1000), state.revision)
+  const draftsAsOf = `${state.revision} ${state.draftChanges}`
+  const drafts = useLoaded(onDrafts ? DRAFTS : null, () => window.tolvane.composeDrafts(1000), draftsAsOf)
+  useOutsideChanges(drafts.value, onDraftsChanged)
   const routes = useLoaded('routes', () => window.tolvane.routeCounts())
   const canSearchProvider = !onDrafts && locationId !== '' && state.capabilities?.remoteSearch === 'available'
   const history = useProviderHistory(canSearchProvider ? listQuery(state) : null, reads.refreshList)
@@ -52,8 +61,12 @@ export function ListPane({ inbox, listRef, searchRef, railToggle, notes }: ListP
   const isComing = history.progress.isActive && !history.progress.isLocalOnly
   const isAwaited = onDrafts ? !written : !list || (list.rows.length === 0 && isComing)
   const failure = onDrafts ? drafts.message : state.listFailure
+  const openDraft = async (draft: ComposeDraftView) => {
+    if (!(await cameForward(draft.id))) update(draftOpened(draft))
+  }
   return (
     <section
+      ref={pane}
       className="list-pane"
       aria-label="Conversation list"
       hidden={isHidden}
@@ -92,7 +105,7 @@ export function ListPane({ inbox, listRef, searchRef, railToggle, notes }: ListP
       <div className="list-pane__body">
         {notes}
         {onDrafts ? (
-          written && <DraftList drafts={written} />
+          written && <DraftList drafts={written} onOpen={openDraft} home={searchRef} />
         ) : (
           <VirtualConversationList
             rows={list?.rows ?? []}
@@ -113,6 +126,16 @@ export function ListPane({ inbox, listRef, searchRef, railToggle, notes }: ListP
         )}
       </div>
       {!onDrafts && <ListFoot inbox={inbox} history={history} isCounting={all.isCounting} />}
+      {composer && (
+        <ListComposer
+          composer={composer}
+          update={update}
+          onChanged={onDraftsChanged}
+          home={() =>
+            pane.current?.querySelector(`[data-draft-id="${CSS.escape(composer.draftId)}"]`) ?? listRef.current
+          }
+        />
+      )}
     </section>
   )
 }

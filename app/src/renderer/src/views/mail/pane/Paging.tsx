@@ -6,11 +6,13 @@ export interface PagingProps {
   /** From 0. */
   readonly page: number
   readonly total: number
+  /** The provider has more, so the total is only what is here. */
+  readonly hasMore: boolean
   readonly onTurn: (page: number) => void
 }
 
 /** Nothing for a list of one page. */
-export function Paging({ page, total, onTurn }: PagingProps) {
+export function Paging({ page, total, hasMore, onTurn }: PagingProps) {
   if (total <= PAGE_SIZE) return null
   const end = (page + 1) * PAGE_SIZE
   return (
@@ -19,7 +21,8 @@ export function Paging({ page, total, onTurn }: PagingProps) {
         Previous
       </Button>
       <span>
-        {page * PAGE_SIZE + 1}–{Math.min(total, end)} of {total.toLocaleString()}
+        {page * PAGE_SIZE + 1}–{Math.min(total, end)} of {hasMore && 'about '}
+        {total.toLocaleString()}
       </span>
       <Button disabled={end >= total} focusableWhenDisabled onClick={() => onTurn(page + 1)}>
         Next

@@ -3,6 +3,7 @@ import type { ConversationView } from '#shared/views/mailbox.ts'
 import { formatWhen } from '../../../components/format-when.ts'
 import { Pill } from '../../../components/Pill.tsx'
 import { ThreadReader } from '../../../thread/ThreadReader.tsx'
+import { ThreadDock } from '../../../thread-dock/ThreadDock.tsx'
 import { isEditable } from '../../../window/commands/focus-facts.ts'
 import { ThreadToolbar } from '../toolbar/ThreadToolbar.tsx'
 import type { ToolbarGroup } from '../toolbar/toolbar-plan.ts'
@@ -20,13 +21,18 @@ export interface InboxReaderProps {
   readonly scrollRef: RefObject<HTMLElement | null>
   /** What becomes of the user's changes. */
   readonly notes: ReactNode
+  /** A draft that the dock opens, and a number for each time that it is asked for. */
+  readonly openDraftId?: string
+  readonly openDraftKey?: number
+  /** A draft was changed. */
+  readonly onChanged: () => void
   readonly onBack: () => void
   readonly onStep: (direction: 'next' | 'previous') => void
 }
 
 /** The open conversation, in the place of the list. */
 export function InboxReader(props: InboxReaderProps) {
-  const { row, position, total, groups, places, scrollRef, notes, onBack, onStep } = props
+  const { row, position, total, groups, places, scrollRef, notes, onBack, onStep, ...dock } = props
   const column = useRef<HTMLDivElement>(null)
   useScrollMemory(scrollRef, column, row.threadId, places)
   const press = (event: KeyboardEvent) => {
@@ -37,8 +43,9 @@ export function InboxReader(props: InboxReaderProps) {
     else onStep(meant)
   }
   return (
-    <section className="inbox-reader" aria-label="Conversation reader" onKeyDown={press}>
-      {notes}
+    // A press beside a short mail leaves the focus in the reader, for its keys.
+    <section className="inbox-reader" aria-label="Conversation reader" tabIndex={-1} onKeyDown={press}>
+      <div className="inbox-reader__notes">{notes}</div>
       {/* biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it */}
       <section ref={scrollRef} className="inbox-reader-scroll" tabIndex={0} aria-label="Conversation content">
         <div ref={column} className="inbox-reader-column">
@@ -60,6 +67,13 @@ export function InboxReader(props: InboxReaderProps) {
           <ThreadReader threadId={row.threadId} />
         </div>
       </section>
+      <ThreadDock
+        {...dock}
+        threadId={row.threadId}
+        sourceMessageId={row.latestMessageId}
+        showReply={false}
+        home={scrollRef}
+      />
     </section>
   )
 }
@@ -81,11 +95,17 @@ function Facts({ row }: { readonly row: ConversationView }) {
 
 type Meaning = 'back' | 'next' | 'previous'
 
-function meaningOf({ key, target, ctrlKey, metaKey, altKey }: KeyboardEvent): Meaning | null {
-  if (isEditable(target)) return null
+function meaningOf({ key, target, currentTarget, ctrlKey, metaKey, altKey }: KeyboardEvent): Meaning | null {
+  if (isEditable(target) || isAnswering(currentTarget, target)) return null
   if (key === 'Escape') return 'back'
   // On a control it was meant for that, to fold a message for one.
   if (key === 'Backspace') return target instanceof Element && target.closest('button, a, summary') ? null : 'back'
   if (ctrlKey || metaKey || altKey) return null // Ctrl+K is another command
   return key === 'j' ? 'next' : key === 'k' ? 'previous' : null
+}
+
+/** The keys are not for the reader then: whoever writes may have the focus in the mail for a moment, and types on. */
+function isAnswering(reader: Element, target: EventTarget): boolean {
+  const isInDock = target instanceof Element && target.closest('[data-dock-open="true"]') !== null
+  return isInDock || reader.querySelector('.composer') !== null
 }

@@ -7,10 +7,12 @@ import { adjacentConversation } from '../list/adjacent-conversation.ts'
 import { useFocusHome } from '../pane/use-focus-home.ts'
 import { conversationOpened, listShown, readerPosition } from '../state/reader-transitions.ts'
 import type { InboxModel } from '../state/use-inbox.ts'
-import type { ToolbarAction } from '../toolbar/toolbar-plan.ts'
+import type { ToolbarAction, ToolbarGroup } from '../toolbar/toolbar-plan.ts'
 import { InboxReader } from './InboxReader.tsx'
+import { useAnswers } from './use-answers.ts'
 import { useAutomaticRead } from './use-automatic-read.ts'
 import { useNewestInView } from './use-newest-in-view.ts'
+import { useTolvaneActions } from './use-tolvane-actions.ts'
 
 export interface ReaderPaneProps {
   readonly inbox: InboxModel
@@ -20,12 +22,14 @@ export interface ReaderPaneProps {
   /** Takes the focus when the reader goes. */
   readonly home: () => HTMLElement | null
   readonly notes: ReactNode
+  readonly onDraftsChanged: () => void
+  readonly onAskVesk?: (threadId: string, subject: string) => void
 }
 
 /** The reader, with all that can be done to its conversation. What is selected in the list has no part in it. */
-export function ReaderPane({ inbox, opened, home, ...shown }: ReaderPaneProps) {
+export function ReaderPane({ inbox, opened, home, onDraftsChanged, onAskVesk, ...shown }: ReaderPaneProps) {
   const { state, update, changes } = inbox
-  const { list, locations, capabilities, keptUnread, changing, notice } = state
+  const { list, locations, capabilities, keptUnread, changing, notice, composer } = state
   const { threadId, unread, markedUnread } = opened
   const [dialog, setDialog] = useState<'move' | 'labels' | null>(null)
   const closeDialog = () => setDialog(null)
@@ -35,9 +39,16 @@ export function ReaderPane({ inbox, opened, home, ...shown }: ReaderPaneProps) {
   const isToBeRead = unread && !markedUnread && !keptUnread.has(threadId) && allows(capabilities, 'setRead')
   // The provider takes a change back only while nothing else has changed since.
   const isInUse = dialog !== null || changing.includes(threadId) || notice?.threadId === threadId
+  const isLookedUp = composer !== undefined // by somebody who is in the middle of a draft
   const isInView = useNewestInView(shown.scrollRef)
-  useAutomaticRead(isToBeRead && !isInUse && isInView ? threadId : null, changes.markRead)
+  useAutomaticRead(isToBeRead && !isInUse && !isLookedUp && isInView ? threadId : null, changes.markRead)
 
+  const { asked, begin } = useAnswers(opened, update, onDraftsChanged)
+  const answering: ToolbarAction[] = [
+    { id: 'reply', label: 'Reply', primary: true, onSelect: () => begin('reply') },
+    { id: 'reply-all', label: 'Reply all', onSelect: () => begin('reply_all') },
+    { id: 'forward', label: 'Forward', onSelect: () => begin('forward') },
+  ]
   const filing: ToolbarAction[] = [
     {
       id: 'archive',
@@ -63,13 +74,21 @@ export function ReaderPane({ inbox, opened, home, ...shown }: ReaderPaneProps) {
     filing.push({ id: 'labels', label: 'Labels…', disabled, onSelect: () => setDialog('labels') })
   }
 
+  const groups: ToolbarGroup[] = [
+    { label: 'Mailbox', actions: answering },
+    { label: 'Filing', actions: filing },
+    { label: 'Tolvane', actions: useTolvaneActions(opened, update, shown.scrollRef, onAskVesk) },
+  ]
   return (
     <>
       <InboxReader
         row={opened}
         position={readerPosition(state)}
         total={state.total ?? 0}
-        groups={[{ label: 'Filing', actions: filing }]}
+        groups={groups}
+        openDraftId={asked?.draftId}
+        openDraftKey={asked?.key}
+        onChanged={onDraftsChanged}
         {...shown}
         onBack={() => update(listShown)}
         onStep={(direction) => {

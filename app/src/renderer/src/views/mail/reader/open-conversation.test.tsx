@@ -1,6 +1,8 @@
 import { fireEvent, screen, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
+import { StoredDraft } from '../../../compose/testing/stored-draft.ts'
 import { CONNECTED } from '../../../testing/quiet-system.ts'
+import { activeThread } from '../../../window/commands/active-thread.ts'
 import {
   list,
   mailAbout,
@@ -130,4 +132,32 @@ test('the reader moves its own conversation, whatever is selected in the list', 
   ])
   expect(screen.queryByRole('region', { name: 'Conversation reader' })).toBeNull() // it has left the list
   expect(ticked()).toBe('2 selected')
+})
+
+test('an answer that can’t be begun says so over the mail that it is for', async () => {
+  await show()
+  await open('Invoice')
+  const created = mailbox.bridge.hold('createComposeDraft')
+  activeThread()?.reply('forward') // the menu's
+  await press('Reply')
+  expect(created.map(({ args }) => args)).toEqual([
+    [{ mode: 'forward', threadId: 'Invoice', sourceMessageId: 'm1', reuse: true }],
+  ])
+  created[0]?.fail('No mailbox is connected.')
+  await pass()
+  expect(within(reader()).getByRole('alert').textContent).toContain('No mailbox is connected.')
+  await press('‹ Back')
+  expect(activeThread()).toBeUndefined()
+})
+
+test('an answer opens under its own conversation alone', async () => {
+  await show()
+  await open('Invoice')
+  const created = mailbox.bridge.hold('createComposeDraft')
+  await press('Reply')
+  fireEvent.keyDown(reader(), { key: 'j' })
+  created[0]?.answer(new StoredDraft({ threadId: 'Invoice' }).draft)
+  await pass()
+  expect(mailbox.bridge.calls('focusComposeWindow')).toEqual([])
+  expect(document.querySelector('[data-dock-open=true]')).toBeNull()
 })

@@ -45,6 +45,11 @@ export interface InboxState {
   /** The user has marked them unread, so looking at them doesn't mark them read. */
   readonly keptUnread: ReadonlySet<string>
 
+  /** The draft that is being written under the list. */
+  readonly composer: { readonly draftId: string; readonly autoFocus: 'to' | 'body'; readonly key: number } | undefined
+  /** Another number when a draft was changed here: the lists say which there are. */
+  readonly draftChanges: number
+
   readonly selection: Selection
   /** Changes of selections that are under way. */
   readonly runs: readonly ChangeRun[]
@@ -150,6 +155,8 @@ export function startState({ onDrafts, route, resume }: InboxStart): InboxState 
     opened: undefined,
     awaited: resume?.threadId ? { threadId: resume.threadId, since: 'restart' } : undefined,
     keptUnread: new Set(),
+    composer: undefined,
+    draftChanges: 0,
     selection: NOTHING,
     runs: [],
     changing: [],

@@ -19,6 +19,17 @@ export const listShown: Transition = (state) => (state.pane === 'list' ? state :
 
 export const foldersShown: Transition = (state) => ({ ...state, pane: 'folders' })
 
+/** It leaves every list, and the reader too unless the user has gone on to another. */
+export const conversationHidden =
+  (threadId: string): Transition =>
+  (state) => {
+    const next = listOutdated(state)
+    return state.opened?.threadId === threadId ? { ...listShown(next), opened: undefined } : next
+  }
+
+/** Something has changed that the list shows. */
+export const listOutdated: Transition = (state) => ({ ...state, revision: state.revision + 1 })
+
 /** Where the open conversation stands among all of the list. */
 export function readerPosition({ list, opened }: InboxState): number {
   const at = list?.rows.findIndex(({ threadId }) => threadId === opened?.threadId) ?? 0

@@ -28,6 +28,7 @@ export interface InboxReads {
 /** Keeps the state at what the store says: of the mailbox, and of the list that is chosen in it. */
 export function useInboxReads(state: InboxState, update: Update, sync: SyncState | undefined): InboxReads {
   const { locationId, capabilities, list, pane, revision } = state
+  const isReading = pane === 'reader'
 
   const { refresh: refreshLocations } = useReading({
     subject: locationId,
@@ -47,15 +48,16 @@ export function useInboxReads(state: InboxState, update: Update, sync: SyncState
     if (news) update(capabilitiesRead(news))
   })
 
-  // Mail that comes while the user reads waits for the list: it would change what "next" means.
-  const [syncedAt, setSyncedAt] = useState(sync?.lastSyncAt)
-  if (pane !== 'reader' && syncedAt !== sync?.lastSyncAt) setSyncedAt(sync?.lastSyncAt)
+  // Mail that comes while the user reads would change what "next" means.
+  const syncedAt = useUnlessReading(sync?.lastSyncAt, isReading)
+  const draftChanges = useUnlessReading(state.draftChanges, isReading)
 
   const query = listQuery(state)
   const reading = JSON.stringify([listedSet(state), revision, syncedAt])
   const isChosen = locationId !== DRAFTS && (locationId !== '' || state.hasFailed.locations)
   const { refresh: refreshRows } = useReading({
     subject: isChosen ? JSON.stringify([query, reading]) : null,
+    again: draftChanges,
     read: async () => ({ query, reading, rows: await window.tolvane.mailboxPage(query) }),
     onRead: (list) => update(listRead(list)),
     onFailure: (sentence) => update(listFailed(sentence)),
@@ -71,6 +73,13 @@ export function useInboxReads(state: InboxState, update: Update, sync: SyncState
     await refreshRows()
     await refreshTotal()
   }, [refreshRows, refreshTotal])
-  usePolling(sync?.running && pane !== 'reader' ? ARRIVING_MS : null, refreshList)
+  usePolling(sync?.running && !isReading ? ARRIVING_MS : null, refreshList)
   return { refreshList, refreshMailbox: () => Promise.all([refreshLocations(), refreshCapabilities()]) }
+}
+
+/** What happens while the user reads waits for the list. */
+function useUnlessReading<Value>(value: Value, isReading: boolean): Value {
+  const [heard, setHeard] = useState(value)
+  if (!isReading && heard !== value) setHeard(value)
+  return isReading ? heard : value
 }

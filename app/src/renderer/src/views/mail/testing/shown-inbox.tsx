@@ -49,6 +49,8 @@ beforeEach(() => {
     mailboxCount: (query) => matching(query).length,
     hydrateMailboxPage: () => ({ added: 0, complete: true, localCacheOnly: false }),
     threadMessages: (threadId = '') => [threadMessage(threadId)],
+    composeDrafts: () => [],
+    agentFailureHistory: () => [],
     mutateMailbox(target, action, groupId = '') {
       const ids = target.kind === 'conversations' ? target.conversationIds : []
       mailbox.mail = mailbox.mail.flatMap((row) => {

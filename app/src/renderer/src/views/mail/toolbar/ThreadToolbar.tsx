@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import { useMenuButton } from '../../../components/menu/use-menu-button.ts'
+import { useKeptFocus } from '../../../hooks/use-kept-focus.ts'
 import { OverflowMenu } from './OverflowMenu.tsx'
 import { type ToolbarAction, type ToolbarGroup, toolbarPlan } from './toolbar-plan.ts'
 import { useToolbarFit } from './use-toolbar-fit.ts'
@@ -15,6 +16,7 @@ export function ThreadToolbar({ groups, label = 'Thread actions' }: ThreadToolba
   const row = useRef<HTMLDivElement>(null)
   const { inline, overflow } = useToolbarFit(row, groups)
   const { isOpen, button, menu } = useMenuButton()
+  useKeptFocus(row)
   return (
     <div ref={row} className="thread-toolbar" role="toolbar" aria-label={label}>
       {toolbarPlan(groups, inline).map((item, index) =>

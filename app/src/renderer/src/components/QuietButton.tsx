@@ -1,0 +1,33 @@
+import type { ReactNode } from 'react'
+import './QuietButton.css'
+
+export interface QuietButtonProps {
+  readonly onClick: () => void
+  readonly disabled?: boolean
+  readonly title?: string
+  /** Where the visible word says too little by itself. */
+  readonly label?: string
+  /** For one that opens and closes something: whether that is open, and its id. */
+  readonly expanded?: boolean
+  readonly controls?: string
+  readonly children: ReactNode
+}
+
+/** For what stands beside the text and must not draw the eye from it. */
+export function QuietButton(props: QuietButtonProps) {
+  const { onClick, disabled = false, title, label, expanded, controls, children } = props
+  return (
+    <button
+      type="button"
+      className="quiet-button"
+      title={title}
+      aria-label={label}
+      aria-expanded={expanded}
+      aria-controls={controls}
+      disabled={disabled}
+      onClick={() => onClick()}
+    >
+      {children}
+    </button>
+  )
+}

@@ -1,0 +1,39 @@
+import type { ComposeDraftView } from '#shared/views/compose.ts'
+import { composeAutoFocus } from '../compose/auto-focus.ts'
+import { Composer } from '../compose/Composer.tsx'
+import type { DockEntry } from '../compose/dock-layout.ts'
+import { draftHeaderLabel } from '../compose/dock-words.ts'
+import type { Dock } from './use-dock.ts'
+
+export interface DockedDraftProps extends DockEntry<ComposeDraftView> {
+  readonly dock: Dock
+}
+
+/** One draft in the open dock. */
+export function DockedDraft({ draft, folded, autoFocus, dock }: DockedDraftProps) {
+  const { id, mode, subject } = draft
+  if (folded) {
+    return (
+      <button
+        type="button"
+        className="thread-dock__row"
+        data-draft-id={id}
+        aria-expanded={false}
+        onClick={() => dock.unfold(id)}
+      >
+        <strong>{draftHeaderLabel(draft)}</strong>
+        <span dir="auto">{subject || '(no subject)'}</span>
+      </button>
+    )
+  }
+  return (
+    <Composer
+      draftId={id}
+      autoFocus={autoFocus ? composeAutoFocus(mode) : undefined}
+      focusKey={id === dock.view.focusId ? dock.focusKey : undefined}
+      onChanged={dock.changed}
+      onClose={() => dock.fold(id)}
+      onSent={(line) => dock.sent(id, line)}
+    />
+  )
+}

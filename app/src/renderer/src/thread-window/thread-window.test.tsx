@@ -1,0 +1,87 @@
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
+import { threadMessage } from '@tolvane/testkit/page/thread-message.ts'
+import { StrictMode } from 'react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { rememberedUpdateThread, restoreUpdateThread, takeUpdateThread } from '../window/updates/update-resume.ts'
+import { openable } from './openable.ts'
+import { useThreadModal } from './use-thread-modal.tsx'
+
+let bridge: FakeBridge
+
+beforeEach(() => {
+  bridge = new FakeBridge({ threadMessages: (id = '') => [threadMessage(id)], composeDrafts: () => [] })
+  vi.stubGlobal('tolvane', bridge.tolvane)
+})
+
+function Screen({ onClosed }: { readonly onClosed?: () => void }) {
+  const { open, modal } = useThreadModal(undefined, onClosed)
+  return (
+    <>
+      <div data-testid="row" {...openable(() => open({ threadId: 't1', subject: 'Racks', meta: 'Ana · Monday' }))}>
+        Racks
+        <label>
+          <input /> Note
+        </label>
+        <button type="button">
+          <b>Done</b>
+        </button>
+      </div>
+      {modal}
+    </>
+  )
+}
+
+const isThere = () => screen.queryByRole('dialog') !== null
+
+test('a row opens on a press, but not on one of its controls', async () => {
+  render(<Screen />)
+  for (const control of [screen.getByText('Done'), screen.getByRole('textbox'), screen.getByText('Note')]) {
+    fireEvent.click(control)
+    fireEvent.keyDown(control, { key: 'Enter' })
+  }
+  fireEvent.keyDown(screen.getByTestId('row'), { key: 'F10', shiftKey: true })
+  expect(isThere()).toBe(false)
+  expect(fireEvent.keyDown(screen.getByTestId('row'), { key: ' ' })).toBe(false) // the list doesn't scroll
+  expect(await screen.findByText('The text of t1')).toBeTruthy()
+})
+
+test('a press that only ends beside the window leaves it open', async () => {
+  const onClosed = vi.fn()
+  render(<Screen onClosed={onClosed} />)
+  fireEvent.click(screen.getByTestId('row'))
+  expect(rememberedUpdateThread()).toBe('t1')
+  const backdrop = screen.getByRole('dialog').parentElement as Element
+  fireEvent.mouseDown(await screen.findByText('The text of t1'))
+  fireEvent.mouseUp(backdrop)
+  fireEvent.click(backdrop)
+  expect(backdrop.getAttribute('data-closing')).toBe('false')
+  fireEvent.mouseDown(backdrop)
+  fireEvent.mouseDown(backdrop)
+  await expect.poll(isThere).toBe(false) // no animation ends here
+  expect(onClosed).toHaveBeenCalledTimes(1)
+  expect(rememberedUpdateThread()).toBeUndefined()
+})
+
+test('the conversation that was open before an update opens over its own view, once', async () => {
+  restoreUpdateThread({ view: 'board', threadId: 't7' })
+  expect(takeUpdateThread('triage')).toBeUndefined()
+  window.location.hash = '#board'
+  const { unmount } = render(<Screen />, { wrapper: StrictMode })
+  expect(await screen.findByRole('heading', { name: 'Racks' })).toBeTruthy()
+  expect(await screen.findByText('The text of t7')).toBeTruthy()
+  expect(rememberedUpdateThread()).toBe('t7')
+  unmount()
+  render(<Screen />)
+  expect(isThere()).toBe(false)
+})
+
+test('one that is no longer there opens nothing', async () => {
+  window.location.hash = '#board'
+  const read = bridge.hold('threadMessages')
+  restoreUpdateThread({ view: 'board', threadId: 't7' })
+  render(<Screen />)
+  await act(async () => read[0]?.answer([]))
+  expect(read).toHaveLength(1)
+  expect(isThere()).toBe(false)
+})

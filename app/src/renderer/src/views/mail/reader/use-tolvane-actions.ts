@@ -1,0 +1,95 @@
+import { type RefObject, useRef } from 'react'
+import type { ConversationView } from '#shared/views/mailbox.ts'
+import type { IsoTime } from '#shared/views/values.ts'
+import type { DraftingOutcome } from '../../../agents/drafting-words.ts'
+import { askAgent, workingOn } from '../../../mail-row/agent-work.ts'
+import { COMPLETE, HIDE, SNOOZE, type ThreadChange } from '../../../mail-row/thread-changes.ts'
+import { runRowActionsSequentially } from '../../../rows/row-menu/run-row-actions.ts'
+import { retryText } from '../../../window/agent-runs/retry-text.ts'
+import { openFailureOf, useAgentFailures } from '../../../window/agent-runs/use-agent-failures.ts'
+import { HAS_CHAT } from '../../../window/to-come.ts'
+import { sendWindowEvent } from '../../../window/window-events.ts'
+import { changeFailed, noticeEnded, noticeShown } from '../state/change-transitions.ts'
+import { type InboxNotice, noticeOf } from '../state/inbox-state.ts'
+import type { Update } from '../state/list-transitions.ts'
+import { conversationHidden, listOutdated } from '../state/reader-transitions.ts'
+import type { ToolbarAction } from '../toolbar/toolbar-plan.ts'
+
+const NOTICE_S = 6
+
+interface Result {
+  readonly state: DraftingOutcome
+  readonly message: string
+}
+
+/** What the user can do to the open conversation in this application. The mailbox is not touched. */
+export function useTolvaneActions(
+  { threadId, subject, receivedAt }: ConversationView,
+  update: Update,
+  scroller: RefObject<HTMLElement | null>,
+  onAskVesk?: (threadId: string, subject: string) => void,
+): ToolbarAction[] {
+  const { failures } = useAgentFailures(threadId)
+  const incident = openFailureOf(failures, [threadId])
+  const underWay = useRef(new Set<string>())
+
+  /** Says what comes of it, wherever the user is by then. `note` is for what takes long. */
+  const act = async (id: string, work: () => Promise<Result>, note?: string) => {
+    const press = `${id} ${threadId}`
+    if (underWay.current.has(press)) return // the second press of a double click
+    underWay.current.add(press)
+    const working: InboxNotice | undefined = note ? { text: note, operationIds: [], endsAt: null } : undefined
+    update(changeFailed(undefined))
+    if (working) update(noticeShown(working))
+    const { state, message } = await work()
+    underWay.current.delete(press)
+    if (working) update(noticeEnded(working))
+    update(state === 'error' ? changeFailed({ sentence: message }) : noticeShown(noticeOf(message, NOTICE_S)))
+    sendWindowEvent('tolvane:refresh')
+  }
+
+  const change = async ({ change: changeOne, describe }: ThreadChange): Promise<Result> => {
+    const newest = newestShown(scroller.current) ?? receivedAt
+    const { state, text } = await runRowActionsSequentially([threadId], (id) => changeOne(id, newest), describe)
+    return { state, message: text }
+  }
+  const hide = async () => {
+    const result = await change(HIDE)
+    if (result.state !== 'error') update(conversationHidden(threadId))
+    return result
+  }
+  const retry = async (incidentId: string): Promise<Result> => {
+    try {
+      const outcome = await window.tolvane.retryFailedItems(incidentId)
+      sendWindowEvent('tolvane:agent-failure-change')
+      update(listOutdated)
+      return { state: outcome.error ? 'error' : 'success', message: retryText(outcome) }
+    } catch {
+      return { state: 'error', message: 'Could not retry failed items. They remain pending.' }
+    }
+  }
+
+  const actions: ToolbarAction[] = [
+    { id: 'done', label: 'Done', onSelect: () => act('done', () => change(COMPLETE)) },
+    { id: 'snooze', label: 'Snooze', onSelect: () => act('snooze', () => change(SNOOZE)) },
+    { id: 'hide', label: 'Hide', onSelect: () => act('hide', hide) },
+  ]
+  if (HAS_CHAT) {
+    actions.push({ id: 'ask', label: 'Ask Vesk', onSelect: () => onAskVesk?.(threadId, subject || '(no subject)') })
+  }
+  actions.push({
+    id: 'tasks',
+    label: 'Tasks',
+    onSelect: () => act('tasks', () => askAgent('tasker', threadId), workingOn('tasker', 1, 1)),
+  })
+  if (incident) {
+    const onSelect = () => act('retry-failed', () => retry(incident.id), 'Retrying pending items…')
+    actions.push({ id: 'retry-failed', label: 'Retry failed items', onSelect })
+  }
+  return actions
+}
+
+/** The reader may show newer mail than the list has found. */
+function newestShown(scroller: HTMLElement | null): IsoTime | undefined {
+  return scroller?.querySelector<HTMLTimeElement>('[data-newest="true"] time')?.dateTime
+}
