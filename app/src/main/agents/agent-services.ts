@@ -5,6 +5,7 @@ import type { Journal } from '@tolvane/core/journal.ts'
 import { SettingsRepo } from '@tolvane/core/repos/settings/settings.ts'
 import type { SecretStore } from '@tolvane/core/secret-store.ts'
 import { ProviderRegistry } from '@tolvane/providers/model-routes.ts'
+import type { AlertServices } from '../alerts/alert-services.ts'
 import { loadRouting } from '../configuration/routing-files.ts'
 import type { Outside } from '../outside.ts'
 import { AgentRunner } from './agent-runner.ts'
@@ -36,7 +37,12 @@ export interface AgentServices {
  * All that lets the agents work. They get the store, the journal and a way to a model, and nothing by which they could reach
  * the mailbox: only the user sends, archives and moves.
  */
-export function agentServices(db: Db, journal: Journal, outside: Outside, jevKey: SecretStore): AgentServices {
+export function agentServices(
+  db: Db,
+  journal: Journal,
+  outside: Outside,
+  { jevKey, alerts }: { readonly jevKey: SecretStore; readonly alerts: AlertServices },
+): AgentServices {
   const { desktop, clock, adapters, fetch } = outside
   const providers = new ProviderRegistry({ routing: loadRouting(desktop), adapters })
   const checkProvider = sharedProviderCheck()
@@ -49,7 +55,7 @@ export function agentServices(db: Db, journal: Journal, outside: Outside, jevKey
   const briefer = new Briefer({ db, journal, provider, profile })
   return {
     briefer,
-    briefJob: morningBrief({ db, runner, briefer, provider, clock, isOnline: () => desktop.isOnline() }),
+    briefJob: morningBrief({ db, runner, briefer, provider, clock, isOnline: () => desktop.isOnline(), alerts }),
     checkBriefProvider: sharedProviderCheck(syntheticBriefProviderCheck),
     checkProvider,
     jev,
@@ -57,7 +63,7 @@ export function agentServices(db: Db, journal: Journal, outside: Outside, jevKey
     proposals: new Proposals({ db, journal, runner }),
     providers,
     questions: new VeskQuestions({ db, journal, providers }),
-    retries: new IncidentRetries({ db, runner, routes }),
+    retries: new IncidentRetries({ db, runner, routes, notifyReviewed: alerts.notifyReviewed }),
     runner,
   }
 }

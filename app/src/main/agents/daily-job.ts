@@ -6,7 +6,8 @@ export interface DailyJobOptions {
   readonly minute: number
   /** While it says no, the run waits. */
   readonly isReady?: () => boolean
-  readonly run: () => Promise<void>
+  /** Gets the time that it was meant for: on a machine that slept, that may be the day before. */
+  readonly run: (dueAt: Date) => Promise<void>
   readonly onError: (error: unknown) => void
   readonly clock: Clock
 }
@@ -57,7 +58,7 @@ export class DailyJob {
 
   async #run(armedFor: Date): Promise<void> {
     const { run, onError } = this.#options
-    await run().catch(onError)
+    await run(armedFor).catch(onError)
     if (this.#nextRunAt === armedFor) this.start() // else it was stopped or started anew meanwhile
   }
 }

@@ -41,11 +41,14 @@ test.each([
   expect(nextOccurrence(new Date(from), 6, 15).toString().slice(4, 21)).toBe(next)
 })
 
-test('it runs once a day by the clock on the wall, also where the clocks change and when a run fails', async () => {
-  const { clock, runs, errors, day } = job('2026-03-28T04:00:00Z')
+test.each([
+  ['2026-03-28T04:00:00Z', ['Mar 28 2026 06:15', 'Mar 29 2026 06:15', 'Mar 30 2026 06:15']],
+  ['2026-10-24T04:00:00Z', ['Oct 24 2026 06:15', 'Oct 25 2026 06:15', 'Oct 26 2026 06:15']],
+])('from %s on it runs once a day by the clock on the wall, also when a run fails', async (from, mornings) => {
+  const { clock, runs, errors, day } = job(from)
   day.run = () => Promise.reject(new Error('No route.'))
   await clock.advance(72 * HOUR_MS)
-  expect(runs).toEqual(['Mar 28 2026 06:15', 'Mar 29 2026 06:15', 'Mar 30 2026 06:15'])
+  expect(runs).toEqual(mornings)
   expect(errors).toHaveLength(3)
 })
 

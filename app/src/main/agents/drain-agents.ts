@@ -1,36 +1,59 @@
 import { loggableError } from '@tolvane/agents/pass/loggable-error.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
 import { AgentRepo } from '@tolvane/core/repos/agents/agents.ts'
+import type { AlertServices } from '../alerts/alert-services.ts'
 import type { AgentRunner } from './agent-runner.ts'
 import { type DrainResult, drainQueue } from './drain-queue.ts'
 import { pendingAgentIds } from './failure-history.ts'
 import type { Trigger } from './live-runs.ts'
-import { AGENT_NAMES, type AgentName, QUEUE_AGENTS } from './queue-agents.ts'
+import { AGENT_NAMES, type AgentName, type OutcomeOf, QUEUE_AGENTS } from './queue-agents.ts'
+
+/** What a drain needs of the application's services. */
+export interface DrainServices {
+  readonly db: Db
+  readonly runner: AgentRunner
+  readonly notifyReviewed: AlertServices['notifyReviewed']
+}
+
+type Unattended = Exclude<Trigger, 'you'>
 
 /**
  * Lets all agents work through their queues, one after the other. A queue that is empty costs nothing. Two drains can run
  * beside each other: the later one leaves out whoever is busy.
  */
-export async function drainAgents(db: Db, runner: AgentRunner, trigger: Exclude<Trigger, 'you'>): Promise<void> {
+export async function drainAgents(services: DrainServices, trigger: Unattended): Promise<void> {
   for (const name of AGENT_NAMES) {
-    if (!db.open) return // the application has quit
-    if (new AgentRepo(db).get(name)?.runsAutomatically === 0) continue
-    const { passSize, drained } = QUEUE_AGENTS[name]
-    const result = await drainQueue({
-      next: () => (db.open ? pendingAgentIds(db, name, passSize) : []),
-      pass: (ids) => runner.run(name, ids, { trigger }),
-      maxPasses: drained ? undefined : 1,
-    })
-    if (db.open && result.passes > 0) console.debug(`[${name}] (${trigger}) ${report(name, result)}`)
+    // The user hears of what can't wait before the other agents have gone through it.
+    if (name === 'reviewer') services.notifyReviewed(await drain(services, name, trigger))
+    else await drain(services, name, trigger)
   }
 }
 
+/** Gives all that the agent got through. */
+async function drain<Name extends AgentName>(
+  { db, runner }: DrainServices,
+  name: Name,
+  trigger: Unattended,
+): Promise<readonly OutcomeOf<Name>[]> {
+  if (!db.open) return [] // the application has quit
+  if (new AgentRepo(db).get(name)?.runsAutomatically === 0) return []
+  const { passSize, drained } = QUEUE_AGENTS[name]
+  const result = await drainQueue({
+    next: () => (db.open ? pendingAgentIds(db, name, passSize) : []),
+    pass: (ids) => runner.run(name, ids, { trigger }),
+    maxPasses: drained ? undefined : 1,
+  })
+  if (db.open && result.passes > 0) console.debug(`[${name}] (${trigger}) ${report(name, result)}`)
+  return result.threads
+}
+
 /** For new mail, and for what the last process left undone. Nobody waits for it: the next drain takes up what remains. */
-export async function drainInBackground(db: Db, runner: AgentRunner, trigger: 'sync' | 'startup'): Promise<void> {
+export async function drainInBackground(services: DrainServices, trigger: 'sync' | 'startup'): Promise<void> {
+  const { db } = services
   try {
     // A start alone is no reason to ask once more about what was declined.
     const isNeeded = db.open && (trigger === 'sync' || QUEUE_AGENTS.reviewer.queueSize(db) > 0)
-    if (isNeeded) await drainAgents(db, runner, trigger)
+    if (isNeeded) await drainAgents(services, trigger)
   } catch (error) {
     const which = trigger === 'sync' ? 'background' : trigger
     console.error(`[agents] ${which} pass failed:`, loggableError(error))

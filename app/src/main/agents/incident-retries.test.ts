@@ -1,4 +1,4 @@
-import { ProviderError } from '@tolvane/providers/provider-errors.ts'
+import { LimitExhaustedError, ProviderError } from '@tolvane/providers/provider-errors.ts'
 import { expect, test } from 'vitest'
 import { agentsApp } from './testing/agents-app.ts'
 
@@ -95,4 +95,16 @@ test('a reply that somebody asked for is written by the retry, whatever the queu
     note: 'If this draft came from Vesk, it was written again without your instructions. Ask Vesk again to include them.',
   })
   expect((await tolvane.agentFailureHistory())[0]?.resolvedAt).not.toBeNull()
+})
+
+test('a spent quota is no failure of an item, and yet it is said', async () => {
+  const spent = new LimitExhaustedError('anthropic-api', 'limit')
+  const error = 'Provider usage is exhausted. Work already finished was kept; remaining items were not attempted.'
+  const { tolvane, route, receive } = agentsApp()
+  receive('mail')
+  route.next(spent)
+  expect(await tolvane.draftReply('mail')).toMatchObject({ drafted: 0, failed: 0, error })
+  const [incident] = await tolvane.agentFailureHistory()
+  route.next(null, spent) // the check is answered, and then it is spent again
+  expect(await tolvane.retryFailedItems(incident?.id ?? '')).toMatchObject({ completed: 0, failed: 0, error })
 })

@@ -1,8 +1,9 @@
 import type { Db } from '@tolvane/core/db/store.ts'
 import { type AgentFailureIncident, AgentFailureRepo } from '@tolvane/core/repos/agents/agent-failures.ts'
 import type { RetryOutcomeView } from '#shared/views/agent-runs.ts'
+import type { AlertServices } from '../alerts/alert-services.ts'
 import { AgentLock } from './agent-lock.ts'
-import type { AgentRunner } from './agent-runner.ts'
+import type { AgentRunner, PassRequest } from './agent-runner.ts'
 import { pendingAgentIds } from './failure-history.ts'
 import type { PassResult } from './pass-result.ts'
 import { type AgentName, QUEUE_AGENTS } from './queue-agents.ts'
@@ -12,6 +13,7 @@ export interface IncidentRetriesOptions {
   readonly db: Db
   readonly runner: AgentRunner
   readonly routes: StageRoutes
+  readonly notifyReviewed: AlertServices['notifyReviewed']
 }
 
 /** Where the route failed rather than some items, a retry is worth its calls only once the route is seen to work. */
@@ -61,9 +63,17 @@ export class IncidentRetries {
         targets = outstandingTargets(db, incident)
         if (targets.length === 0) return close()
       }
-      const result = await runner.run(agent, targets.slice(0, passSize), { trigger: 'you', mode, forceDraft })
+      const result = await this.#run(agent, targets.slice(0, passSize), { trigger: 'you', mode, forceDraft })
       return retried(incident, result, Math.max(0, targets.length - passSize))
     })
+  }
+
+  async #run(agent: AgentName, ids: readonly string[], request: PassRequest): Promise<PassResult<unknown>> {
+    const { runner, notifyReviewed } = this.#options
+    if (agent !== 'reviewer') return runner.run(agent, ids, request)
+    const result = await runner.run(agent, ids, request)
+    notifyReviewed(result.threads)
+    return result
   }
 }
 
@@ -87,7 +97,9 @@ function retried(
   { outcome, made }: PassResult<unknown>,
   leftOut: number,
 ): RetryOutcomeView {
-  const { reviewed, failed, untouched = 0, error } = outcome
+  const { reviewed, failed, untouched = 0, failures = [] } = outcome
+  const nothingTried = reviewed + failed === 0 // as with a spent quota, which is no error of a pass
+  const error = outcome.error ?? (nothingTried ? failures[0]?.message : undefined)
   const note = noteOn(incident, made, failed === 0 && !error)
   return { completed: reviewed, failed, untouched: untouched + leftOut, ...(error && { error }), ...(note && { note }) }
 }

@@ -6,8 +6,8 @@ export type Trigger = AgentActivity['trigger']
 
 export type AgentProgress = Pick<AgentActivity, 'phase' | 'done' | 'total' | 'subject'>
 
-/** Longer than the slowest call to a model, so that a slow run is never taken for a dead one. */
-export const STALE_MS = 5 * 60_000
+/** A call may run into its limit of four minutes, and is then made once more. No live run is taken for a dead one. */
+export const STALE_MS = 10 * 60_000
 
 /** How whoever runs an agent tells what it is doing. */
 export interface RunHandle {

@@ -15,7 +15,9 @@ export async function draftReply(
   const request = { trigger: 'you', mode: 'explicit', forceDraft: true, instructions } as const
   const result = await runner.run('drafter', [threadId], request)
   const { outcome, made } = result
-  return made > 0 ? result : { ...result, outcome: { ...outcome, error: outcome.error ?? NO_DRAFT } }
+  if (made > 0) return result
+  const error = outcome.error ?? outcome.failures?.[0]?.message ?? NO_DRAFT // a spent quota alone is no error of a pass
+  return { ...result, outcome: { ...outcome, error } }
 }
 
 export function extractTasks(runner: AgentRunner, threadId: string): Promise<PassResult<OutcomeOf<'tasker'>>> {

@@ -23,7 +23,7 @@ test.each(['microsoft', 'google'] as const)(
     signedInCodex()
     const app = await configuredApp()
     const { runner } = app.process.services
-    const { mailbox } = provider === 'google' ? app.gmail : app.graph
+    const { mailbox, requests } = provider === 'google' ? app.gmail : app.graph
     const arrive = () => mailbox.add({ text: 'Ben will send the list.', receivedAt: new Date().toISOString() })
     const done = async () => {
       const agents = ['reviewer', 'sorter', 'tasker', 'drafter', 'chaser']
@@ -43,5 +43,9 @@ test.each(['microsoft', 'google'] as const)(
     arrive()
     await app.ask('syncNow')
     await expect.poll(done).toEqual([2, 2, 2, 2, 3])
+    const replies = [{ bodyText: 'Where is it?' }, { bodyText: 'Where is it?' }]
+    expect(await app.ask('composeDrafts')).toMatchObject(replies)
+    const changes = requests.filter(({ method, path }) => method !== 'GET' && !path.includes('/token'))
+    expect(changes).toEqual([]) // only the user sends, archives and moves
   },
 )

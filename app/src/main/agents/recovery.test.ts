@@ -1,5 +1,10 @@
 import path from 'node:path'
-import { LimitExhaustedError, ProviderError, SchemaViolationError } from '@tolvane/providers/provider-errors.ts'
+import {
+  LimitExhaustedError,
+  ProviderError,
+  SchemaViolationError,
+  SignedOutError,
+} from '@tolvane/providers/provider-errors.ts'
 import { FakeDesktop } from '@tolvane/testkit/fake-desktop.ts'
 import { fakeOutside } from '@tolvane/testkit/fake-outside.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -10,17 +15,17 @@ import { agentsApp, mails } from './testing/agents-app.ts'
 
 const SPENT = new LimitExhaustedError('anthropic-api', 'usage limit')
 const TIMED_OUT = new ProviderError('anthropic-api', 'No answer about the list in time.', { transient: true })
-const SIGNED_OUT = new ProviderError('anthropic-api', 'Who sent the list?', { transient: false })
+const SIGNED_OUT = new SignedOutError('anthropic-api', 'Who sent the list?', { transient: false })
 const NONSENSE = new SchemaViolationError('anthropic-api')
 
 function appWithMail(count: number) {
   const app = agentsApp()
-  const { db, runner, mail, triage, tasks } = app.services
+  const { mail, triage, tasks } = app.services
   app.receive(...mails(count))
   return {
     ...app,
     /** As after a sync that brought mail. */
-    drain: () => drainAgents(db, runner, 'sync'),
+    drain: () => drainAgents(app.services, 'sync'),
     openIncidents: async () => (await app.tolvane.agentFailureHistory()).filter(({ resolvedAt }) => !resolvedAt),
     /** What the user sees of the agents' work. */
     work: () => ({ unread: mail.unclassifiedCount(), judged: triage.counts().all, tasks: tasks.counts().open }),
@@ -28,17 +33,19 @@ function appWithMail(count: number) {
 }
 
 test('a route that is signed out for a day leaves one incident for each agent, and new mail takes up the rest', async () => {
-  const { route, receive, drain, openIncidents, work } = appWithMail(30)
+  const { services, route, receive, drain, openIncidents, work } = appWithMail(30)
+  route.next(SIGNED_OUT)
+  await services.runner.run('reviewer', 25, { trigger: 'sync' })
   route.report = { available: false, reason: 'Nobody is signed in.' }
   for (const later of ['at ten', 'at noon', 'at five']) {
     receive(later)
     await drain()
   }
-  expect(route.requests).toEqual([])
+  expect(route.requests).toHaveLength(1)
   const summary = (await openIncidents()).map(({ agent, category, occurrences }) => [agent, category, occurrences])
   expect(summary).toEqual([
     ['sorter', 'provider_unavailable', 3],
-    ['reviewer', 'provider_unavailable', 3],
+    ['reviewer', 'provider_unavailable', 4],
   ])
 
   route.report = { available: true }
@@ -50,7 +57,7 @@ test('a route that is signed out for a day leaves one incident for each agent, a
 
 test.each([
   ['runs out of usage in the second pass', [null, null, null, null, null, SPENT], 'quota', 25],
-  ['is signed out in the middle of a pass', [null, SIGNED_OUT], 'provider_exit', 5],
+  ['is signed out in the middle of a pass', [null, SIGNED_OUT], 'provider_unavailable', 5],
   ['gives no answer, and none again', [null, TIMED_OUT, TIMED_OUT], 'provider_exit', 5],
   ['answers nonsense, and again', [NONSENSE, NONSENSE], 'malformed_output', 0],
 ] as const)('a route that %s keeps what was done, and a retry does the rest', async (_, turns, category, done) => {
@@ -98,9 +105,9 @@ test('a process that ends in a pass loses the calls that were out, and nothing i
   expect(await pass).toMatchObject({ reviewed: 5 })
   expect(errors).not.toHaveBeenCalled()
 
-  const { db, runner, mail, triage, tasks } = next.services
+  const { mail, triage, tasks } = next.services
   expect([triage.counts().all, mail.unclassifiedCount()]).toEqual([5, 7])
-  await drainAgents(db, runner, 'startup')
+  await drainAgents(next.services, 'startup')
   expect([triage.counts().all, tasks.counts().open, next.services.journal.recent(1000, 'reviewer').length]).toEqual([
     12, 12, 12,
   ])

@@ -1,7 +1,10 @@
-import type { ReactNode } from 'react'
+import type { CSSProperties, ReactNode } from 'react'
 import './Spine.css'
 
-/** A gutter of labels on a line, with the rows of each beside it. It holds `SpineNode`s. */
+/**
+ * A gutter of labels on a line, with the rows of each beside it: a `SpineNode`, then as many `SpineRow`s as it names. All of
+ * them are siblings, so that a row which moves to another node stays the same element, with what is open or written in it.
+ */
 export function Spine({ children }: { readonly children: ReactNode }) {
   return <div className="spine">{children}</div>
 }
@@ -11,18 +14,20 @@ export interface SpineNodeProps {
   /** The colour of the label and its dot. */
   readonly tone?: string
   readonly note?: string
-  readonly children: ReactNode
+  /** How many `SpineRow`s follow: at least one. */
+  readonly rows: number
 }
 
-export function SpineNode({ label, tone, note, children }: SpineNodeProps) {
+export function SpineNode({ label, tone, note, rows }: SpineNodeProps) {
   return (
-    <>
-      <div className="spine-label" style={{ color: tone }}>
-        <span className="spine-dot" style={{ background: tone }} />
-        {label}
-        {note && <div className="spine-note">{note}</div>}
-      </div>
-      <div className="spine-body">{children}</div>
-    </>
+    <div className="spine-label" style={{ '--spine-rows': rows, color: tone } as CSSProperties}>
+      <span className="spine-dot" style={{ background: tone }} />
+      {label}
+      {note && <div className="spine-note">{note}</div>}
+    </div>
   )
+}
+
+export function SpineRow({ children }: { readonly children: ReactNode }) {
+  return <div className="spine-body">{children}</div>
 }

@@ -1,8 +1,5 @@
 /** Whoever builds one of these turns it on and deletes it here. */
 
-/** While it is false, nothing offers to write a message. */
-export const HAS_COMPOSER: boolean = false
-
 /** While it is false, neither button nor key opens the palette. */
 export const HAS_PALETTE: boolean = false
 
@@ -11,3 +8,6 @@ export const HAS_TRIAGE: boolean = false
 
 /** While it is false, Setup stands in for Connections. */
 export const HAS_CONNECTIONS: boolean = false
+
+/** While it is false, nothing offers a chat about a mail. A row's menu also needs an `openChat` to offer it. */
+export const HAS_CHAT: boolean = false

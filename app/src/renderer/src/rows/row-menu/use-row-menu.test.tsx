@@ -96,3 +96,20 @@ test('the focus goes back to where it came from when the bar goes', async () => 
   expect(document.activeElement).toBe(row)
   row.remove()
 })
+
+test('a short piece of work ends nothing of a longer one', async () => {
+  const replies = Promise.withResolvers<void>()
+  const work = (say: (note: string) => void) => {
+    say('Writing replies… 2 of 6')
+    return replies.promise
+  }
+  act(() => void menu.busyWhile(work))
+  await pass(1000)
+  await act(() => menu.busyWhile(async (say) => say('Adding a task…'), { feedback: 'caller' }))
+  expect(menu.busy).toBe(true)
+  expect(screen.getByRole('status').textContent).toBe('Writing replies… 2 of 6')
+  replies.resolve()
+  await pass(0)
+  expect(menu.busy).toBe(false)
+  expect(bar()).toBeNull()
+})

@@ -43,7 +43,9 @@ export interface RowMenu {
   readonly overlays: ReactNode
 }
 
+/** A piece of work. Another can begin before it ends: a task is added while replies are being written. */
 interface Spell {
+  readonly id: symbol
   readonly note: string
   readonly agent: string | undefined
   readonly feedback: RowMenuFeedback
@@ -53,22 +55,26 @@ interface Spell {
 /** The context menu of a view's rows, and what comes of its items: progress, the result, and Undo. */
 export function useRowMenu({ onChanged }: { readonly onChanged: () => void }): RowMenu {
   const [menu, setMenu] = useState<{ readonly at: MenuAnchor; readonly items: readonly MenuItem[] } | null>(null)
-  const [spell, setSpell] = useState<Spell | null>(null)
+  const [spells, setSpells] = useState<readonly Spell[]>([])
   const [result, setResult] = useState<RowMenuResult | null>(null)
-  const activity = useAgentActivity(spell?.agent)
-  const busy = spell !== null
-  const isLong = useOutlasts(busy, PATIENCE_MS)
+  const busy = spells.length > 0
+  const shown = spells.find(({ feedback }) => feedback === 'global') // the one that the user has waited for longest
+  const activity = useAgentActivity(shown?.agent)
+  const isLong = useOutlasts(shown?.id, PATIENCE_MS)
 
   /** Whatever comes of the work, the view reads its rows again. */
   const during = async <Value,>(
     { note = WORKING, agent, feedback = 'global' }: BusyOptions,
-    work: () => Promise<Value>,
+    work: (say: (note: string) => void) => Promise<Value>,
   ): Promise<Value> => {
-    setSpell({ note, agent, feedback, startedAt: Date.now() })
+    const id = Symbol()
+    const say = (next: string) =>
+      setSpells((all) => all.map((spell) => (spell.id === id ? { ...spell, note: next } : spell)))
+    setSpells((all) => [...all, { id, note, agent, feedback, startedAt: Date.now() }])
     try {
-      return await work()
+      return await work(say)
     } finally {
-      setSpell(null)
+      setSpells((all) => all.filter((spell) => spell.id !== id))
       onChanged()
     }
   }
@@ -84,8 +90,7 @@ export function useRowMenu({ onChanged }: { readonly onChanged: () => void }): R
 
   const busyWhile: RowMenu['busyWhile'] = (work, options = {}) => {
     setResult(null)
-    const say = (note: string) => setSpell((current) => current && { ...current, note })
-    return during(options, async () => {
+    return during(options, async (say) => {
       try {
         await work(say)
       } catch (error) {
@@ -104,7 +109,7 @@ export function useRowMenu({ onChanged }: { readonly onChanged: () => void }): R
       }
     })
 
-  const showsProgress = isLong && !result && spell?.feedback === 'global'
+  const showsProgress = shown !== undefined && isLong && !result
   return {
     open: (at, items) => setMenu(items.length > 0 ? { at, items } : null),
     run,
@@ -115,7 +120,7 @@ export function useRowMenu({ onChanged }: { readonly onChanged: () => void }): R
     overlays: (
       <>
         {menu && <ContextMenu {...menu} onClose={() => setMenu(null)} />}
-        {showsProgress && <ProgressBar note={spell.note} startedAt={spell.startedAt} activity={activity} />}
+        {showsProgress && <ProgressBar note={shown.note} startedAt={shown.startedAt} activity={activity} />}
         {result && (
           <ResultBar result={result} busy={busy} onUndo={() => undo(result.undo)} onDismiss={() => setResult(null)} />
         )}
@@ -124,16 +129,13 @@ export function useRowMenu({ onChanged }: { readonly onChanged: () => void }): R
   }
 }
 
-/** Whether something has been so for longer than `waitMs`. */
-function useOutlasts(isSo: boolean, waitMs: number): boolean {
-  const [isLong, setIsLong] = useState(false)
+/** Whether the same thing goes on for longer than `waitMs`. Undefined is none. */
+function useOutlasts(id: symbol | undefined, waitMs: number): boolean {
+  const [lasting, setLasting] = useState<symbol>()
   useEffect(() => {
-    if (!isSo) return
-    const timer = setTimeout(() => setIsLong(true), waitMs)
-    return () => {
-      clearTimeout(timer)
-      setIsLong(false)
-    }
-  }, [isSo, waitMs])
-  return isLong
+    if (id === undefined) return
+    const timer = setTimeout(() => setLasting(id), waitMs)
+    return () => clearTimeout(timer)
+  }, [id, waitMs])
+  return id !== undefined && lasting === id
 }

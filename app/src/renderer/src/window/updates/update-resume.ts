@@ -1,4 +1,5 @@
 import type { MailboxQueryView } from '#shared/views/mailbox.ts'
+import type { ViewId } from '../view-ids.ts'
 
 /** Where the user was in the mail view. No word of any mail. */
 export interface InboxResume {
@@ -6,8 +7,16 @@ export interface InboxResume {
   readonly threadId?: string
 }
 
+/** A conversation that was open in a window over its view. */
+export interface ThreadResume {
+  readonly view: ViewId
+  readonly threadId: string
+}
+
 let remembered: InboxResume | undefined
 let restored: InboxResume | undefined
+let rememberedThread: string | undefined
+let restoredThread: ThreadResume | undefined
 
 /** For the start after an update. */
 export function rememberUpdateInbox(state: InboxResume): void {
@@ -29,4 +38,25 @@ export function readUpdateInbox(): InboxResume | undefined {
 
 export function consumeUpdateInbox(): void {
   restored = undefined
+}
+
+/** Without an id none is open. */
+export function rememberUpdateThread(threadId?: string): void {
+  rememberedThread = threadId
+}
+
+export function rememberedUpdateThread(): string | undefined {
+  return rememberedThread
+}
+
+export function restoreUpdateThread(thread: ThreadResume): void {
+  restoredThread = thread
+}
+
+/** Only the view that it was open over gets it, and only once. */
+export function takeUpdateThread(view: string): string | undefined {
+  if (restoredThread?.view !== view) return undefined
+  const { threadId } = restoredThread
+  restoredThread = undefined
+  return threadId
 }

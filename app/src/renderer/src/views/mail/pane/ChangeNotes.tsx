@@ -18,8 +18,9 @@ export interface ChangeNotesProps {
 
 /** What becomes of the user's changes. It floats over the end of the list or the mail, so that nothing there moves. */
 export function ChangeNotes({ inbox: { state, update, changes }, home }: ChangeNotesProps) {
-  const { runs, changing, notice, changeFailure, pane } = state
+  const { runs, changing, notice, report, changeFailure, pane } = state
   useNoticeEnd(notice, (ended) => update(noticeEnded(ended)))
+  useNoticeEnd(report, (ended) => update(noticeEnded(ended)))
   const buttons = [changeFailure, runs[0], notice?.operationIds[0]].map(Boolean)
   useFocusHome(home, buttons.join())
   const cancel = () => {
@@ -44,6 +45,7 @@ export function ChangeNotes({ inbox: { state, update, changes }, home }: ChangeN
           <Notice>Applying provider changes…</Notice>
         </Late>
       )}
+      {report && <Notice>{report.text}</Notice>}
       {notice && <NoticeLine notice={notice} onUndo={changes.undo} />}
     </div>
   )

@@ -50,6 +50,7 @@ test('a search for commitments says that it goes on, and what came of it', async
   await press('Tasks', reader())
   await press('Tasks', reader())
   expect(notes()).toBe('Reading the thread for commitments…')
+  await press('Mark read', reader())
   const found = {
     scanned: 1,
     created: 2,
@@ -61,7 +62,7 @@ test('a search for commitments says that it goes on, and what came of it', async
   }
   held[0]?.answer(found)
   await pass()
-  expect(notes()).toBe('Found 2 commitments · 4.0s · added to Tasks')
+  expect(notes()).toMatch(/^Found 2 commitments · 4.0s · added to Tasks.*Undo$/) // that of the other change stays
   expect(held).toHaveLength(1)
 })
 

@@ -9,7 +9,7 @@ import { retryText } from '../../../window/agent-runs/retry-text.ts'
 import { openFailureOf, useAgentFailures } from '../../../window/agent-runs/use-agent-failures.ts'
 import { HAS_CHAT } from '../../../window/to-come.ts'
 import { sendWindowEvent } from '../../../window/window-events.ts'
-import { changeFailed, noticeEnded, noticeShown } from '../state/change-transitions.ts'
+import { changeFailed, noticeEnded, reported } from '../state/change-transitions.ts'
 import { type InboxNotice, noticeOf } from '../state/inbox-state.ts'
 import type { Update } from '../state/list-transitions.ts'
 import { conversationHidden, listOutdated } from '../state/reader-transitions.ts'
@@ -40,11 +40,11 @@ export function useTolvaneActions(
     underWay.current.add(press)
     const working: InboxNotice | undefined = note ? { text: note, operationIds: [], endsAt: null } : undefined
     update(changeFailed(undefined))
-    if (working) update(noticeShown(working))
+    if (working) update(reported(working))
     const { state, message } = await work()
     underWay.current.delete(press)
     if (working) update(noticeEnded(working))
-    update(state === 'error' ? changeFailed({ sentence: message }) : noticeShown(noticeOf(message, NOTICE_S)))
+    update(state === 'error' ? changeFailed({ sentence: message }) : reported(noticeOf(message, NOTICE_S)))
     sendWindowEvent('tolvane:refresh')
   }
 

@@ -110,11 +110,18 @@ export const noticeShown =
   (notice: InboxNotice): Transition =>
   (state) => ({ ...state, notice })
 
-/** A later notice stays. */
+export const reported =
+  (report: InboxNotice): Transition =>
+  (state) => ({ ...state, report })
+
+/** A later one stays. */
 export const noticeEnded =
-  (notice: InboxNotice): Transition =>
-  (state) =>
-    state.notice === notice ? { ...state, notice: undefined } : state
+  (ended: InboxNotice): Transition =>
+  ({ notice, report, ...state }) => ({
+    ...state,
+    notice: notice === ended ? undefined : notice,
+    report: report === ended ? undefined : report,
+  })
 
 function less(selection: Selection, gone: Selection): Selection {
   if (selection.kind === 'matching' || gone.kind === 'matching') return NOTHING

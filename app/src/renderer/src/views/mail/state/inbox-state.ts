@@ -56,6 +56,8 @@ export interface InboxState {
   /** Conversations that the user is changing one by one. */
   readonly changing: readonly string[]
   readonly notice: InboxNotice | undefined
+  /** What comes of other work. It has a place of its own, since it may come late and must not cover an Undo. */
+  readonly report: InboxNotice | undefined
   readonly changeFailure: ChangeFailure | undefined
 }
 
@@ -161,6 +163,7 @@ export function startState({ onDrafts, route, resume }: InboxStart): InboxState 
     runs: [],
     changing: [],
     notice: undefined,
+    report: undefined,
     changeFailure: undefined,
   }
 }

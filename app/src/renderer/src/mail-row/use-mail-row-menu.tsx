@@ -1,0 +1,156 @@
+import { type ReactNode, useState } from 'react'
+import type { AgentConfig } from '#shared/views/agents.ts'
+import type { IsoTime } from '#shared/views/values.ts'
+import type { MailAgent } from '../agents/drafting-words.ts'
+import type { MenuAnchor } from '../components/context-menu/menu-anchor.ts'
+import { useLatest } from '../hooks/use-latest.ts'
+import { useRowMenu } from '../rows/row-menu/use-row-menu.tsx'
+import { addTask } from '../task-forms/add-task.ts'
+import { type NewTask, NewTaskForm } from '../task-forms/NewTaskForm.tsx'
+import { retryText } from '../window/agent-runs/retry-text.ts'
+import { openFailureOf, useAgentFailures } from '../window/agent-runs/use-agent-failures.ts'
+import { sendWindowEvent } from '../window/window-events.ts'
+import { askAgentAboutAll, workingOn } from './agent-work.ts'
+import { type MailMenuActionId, mailActionDisplay } from './mail-action-display.ts'
+import { buildMailMenu, type MailMenuContext, type MailRowTarget } from './mail-menu.ts'
+import { CLEAR_UNREAD, COMPLETE, HIDE, MARK_UNREAD, RESTORE, SNOOZE, type ThreadChange } from './thread-changes.ts'
+import { type MailRowPlace, REMOVE_TASK, useRowNotice } from './use-row-notice.tsx'
+
+export interface MailRowMenuOptions {
+  /** Undefined until they are known. Every agent counts as on then. */
+  readonly agents: readonly AgentConfig[] | undefined
+  /** The ticked threads, in the order in which the menu takes them. */
+  readonly selection: ReadonlySet<string>
+  /** Makes these the ticked threads. The menu takes off the ticks of what it has done. */
+  readonly clearSelection: (threadIds?: readonly string[]) => void
+  /** Reads the rows again. */
+  readonly onChanged: () => void
+  /** The time of the newest message that the user was shown of a thread: what came later is not closed unseen. */
+  readonly newestShown?: (threadId: string) => IsoTime | undefined
+}
+
+export interface MailRowMenu {
+  /** `onOpen` is the screen's way to read this thread. */
+  readonly openFor: (target: MailRowTarget, at: MenuAnchor, onOpen: () => void) => void
+  /** To be drawn once, anywhere in the screen. */
+  readonly overlays: ReactNode
+  readonly busy: boolean
+  /** It has a bar at the foot of the window, where the screen would have its own. */
+  readonly feedbackVisible: boolean
+}
+
+/** The menu of every row that stands for a mail, and all that comes of it. A screen has one for all its rows. */
+export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
+  const { agents, selection, onChanged, newestShown } = options
+  const runner = useRowMenu({ onChanged })
+  const notice = useRowNotice(runner)
+  const { failures } = useAgentFailures()
+  const [newTask, setNewTask] = useState<MailRowPlace | null>(null)
+  const latest = useLatest(options)
+  const isOn = (agent: string) => agents?.find(({ id }) => id === agent)?.enabled !== false
+
+  /** What the user has ticked meanwhile stays ticked. */
+  const untickDone = (threadIds: readonly string[], remainingIds: readonly string[]) => {
+    if (!latest.current) return
+    const ticked = [...latest.current.selection]
+    const left = ticked.filter((id) => !threadIds.includes(id) || remainingIds.includes(id))
+    if (left.length < ticked.length) latest.current.clearSelection(left)
+  }
+  const setToWork = (agent: MailAgent, threadIds: readonly string[]) =>
+    runner.busyWhile(
+      async (say) => {
+        const onNext = (place: number) => say(workingOn(agent, place, threadIds.length))
+        const { text, remainingIds } = await askAgentAboutAll(agent, threadIds, onNext)
+        runner.report(text)
+        untickDone(threadIds, remainingIds)
+      },
+      { note: workingOn(agent, 1, threadIds.length), agent },
+    )
+  const retry = (incidentId: string) =>
+    runner.busyWhile(
+      async () => {
+        runner.report(retryText(await window.tolvane.retryFailedItems(incidentId)))
+        sendWindowEvent('tolvane:agent-failure-change')
+      },
+      { note: 'Retrying pending items…' },
+    )
+  const undo = (actionId: string) =>
+    runner.busyWhile(async () => {
+      await window.tolvane.undoAction(actionId)
+      runner.report('Reversed')
+    })
+  const add = async (place: MailRowPlace, task: NewTask) => {
+    const write = (threadId: string) => addTask({ ...task, threadId })
+    const outcome = await runner.run([place.target.threadId], write, () => `Added “${task.title}”`, 'caller')
+    if (outcome.state === 'error') throw new Error(outcome.text) // the form says it, with all that was typed
+    setNewTask(null)
+    notice.tell(place, 'task', outcome, REMOVE_TASK)
+  }
+
+  const openFor: MailRowMenu['openFor'] = (target, at, onOpen) => {
+    const place = { target, at }
+    const isSelected = selection.size > 1 && selection.has(target.threadId)
+    const threadIds = isSelected ? [...selection] : [target.threadId]
+    const shown = new Map(threadIds.map((id) => [id, newestShown?.(id)])) // now: the rows may be read again meanwhile
+    const incident = openFailureOf(failures, threadIds)
+    const isBesideRow = (action: MailMenuActionId) =>
+      mailActionDisplay(action, threadIds.length, at.element !== undefined) === 'attached'
+
+    const carryOut = async ({ change, describe }: ThreadChange) => {
+      const { remainingTargetIds } = await runner.run(threadIds, (id) => change(id, shown.get(id)), describe)
+      untickDone(threadIds, remainingTargetIds)
+    }
+    const mark = async (unread: boolean) => {
+      const marking = unread ? MARK_UNREAD : CLEAR_UNREAD
+      if (!isBesideRow(unread ? 'mark-unread' : 'mark-read')) return carryOut(marking)
+      const outcome = await runner.run(threadIds, marking.change, marking.describe, 'caller')
+      notice.tell(place, unread ? 'unread' : 'read', outcome)
+    }
+    const ask = (agent: MailAgent, action: MailMenuActionId) =>
+      isBesideRow(action) ? notice.askAgentHere(place, agent, onOpen) : setToWork(agent, threadIds)
+
+    const context: MailMenuContext = {
+      count: threadIds.length,
+      drafterEnabled: isOn('drafter'),
+      taskerEnabled: isOn('tasker'),
+      veskEnabled: isOn('vesk'),
+      busy: runner.busy,
+      recoveryIncidentId: incident?.id,
+      recoveryCount: incident?.targetIds.length,
+    }
+    const items = buildMailMenu(target, context, {
+      open: onOpen,
+      draftReply: () => ask('drafter', 'draft'),
+      extractTasks: () => ask('tasker', 'extract-tasks'),
+      newTask: () => setNewTask(place),
+      retryFailedItems: () => incident && retry(incident.id),
+      markUnread: mark,
+      snooze: () => carryOut(SNOOZE),
+      complete: () => carryOut(COMPLETE),
+      hide: (hidden) => carryOut(hidden ? HIDE : RESTORE),
+      undo,
+    })
+    runner.open(at, items)
+  }
+
+  return {
+    openFor,
+    busy: runner.busy,
+    feedbackVisible: runner.feedbackVisible,
+    overlays: (
+      <>
+        {runner.overlays}
+        {notice.overlay}
+        {newTask && (
+          <NewTaskForm
+            key={newTask.target.threadId}
+            subject={newTask.target.subject}
+            at={newTask.at}
+            onSubmit={(task) => add(newTask, task)}
+            onClose={() => setNewTask(null)}
+          />
+        )}
+      </>
+    ),
+  }
+}

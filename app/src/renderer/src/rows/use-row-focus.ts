@@ -1,0 +1,99 @@
+import { type RefCallback, useEffect, useLayoutEffect, useState } from 'react'
+import { focusStops } from '../components/dialog/focus-stops.ts'
+
+/** Always the same object. */
+export interface RowFocus {
+  /** For the `ref` of the row's element, which must be able to take the focus. */
+  readonly row: (id: string) => RefCallback<HTMLElement>
+  /** To the row so many places further down, or to the last one on the way. */
+  readonly move: (fromId: string, delta: number) => void
+}
+
+/** The row at that place of the list, or the one nearest to it. */
+export function triageFocusId(rowIds: readonly string[], requestedIndex: number): string | undefined {
+  return rowIds[Math.min(Math.max(requestedIndex, 0), rowIds.length - 1)]
+}
+
+/**
+ * For a list that is worked by keys: `rowIds` are its rows as they are drawn, from top to bottom. When the focus falls to the
+ * page, since what had it is gone, the row now at that place gets it. A floating bar is one Shift+Tab away from every row,
+ * and Tab leads back.
+ */
+export function useRowFocus(rowIds: readonly string[]): RowFocus {
+  const [list] = useState(focusInRows)
+  useLayoutEffect(() => list.draw(rowIds), [list, rowIds])
+  useEffect(() => list.watch(), [list])
+  return list
+}
+
+function focusInRows() {
+  const elements = new Map<string, HTMLElement>()
+  let drawn: readonly string[] = []
+  let place = 0 // of the row that had the focus last
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  const elementAt = (index: number) => elements.get(triageFocusId(drawn, index) ?? '')
+  const isLost = () => document.activeElement === null || document.activeElement === document.body
+  const bringBack = () => {
+    if (isLost()) elementAt(place)?.focus({ preventScroll: true })
+  }
+  /** Whoever opened a layer puts the focus back by itself, when the layer has gone. */
+  const look = () => {
+    if (!isLost()) return
+    clearTimeout(timer)
+    timer = setTimeout(bringBack)
+  }
+  const note = ({ target }: FocusEvent) => {
+    const index = drawn.findIndex((id) => elements.get(id)?.contains(target as Node))
+    if (index >= 0) place = index
+  }
+  const tab = (event: KeyboardEvent) => {
+    if (event.key !== 'Tab' || event.defaultPrevented) return
+    const bar = document.querySelector<HTMLElement>('.bulk-bar')
+    const stops = bar ? focusStops(bar) : []
+    const target = event.target as HTMLElement
+    const isRow = target === elementAt(place)
+    const next = event.shiftKey ? isRow && stops.at(-1) : stops.at(-1) === target && elementAt(place)
+    if (!next) return
+    event.preventDefault()
+    next.focus()
+  }
+
+  return {
+    row: (id: string) => (element: HTMLElement | null) => {
+      if (!element) return
+      elements.set(id, element)
+      return () => {
+        if (elements.get(id) === element) elements.delete(id)
+      }
+    },
+    move(fromId: string, delta: number) {
+      const element = elementAt(drawn.indexOf(fromId) + delta)
+      element?.focus({ preventScroll: true })
+      element?.scrollIntoView({ block: 'nearest' })
+    },
+    draw(rowIds: readonly string[]) {
+      const present = new Set(rowIds)
+      const next = drawn.slice(place).find((id) => present.has(id)) // itself, or who stood behind it
+      if (next !== undefined) place = rowIds.indexOf(next)
+      else place = drawn.length === 0 ? 0 : Math.max(0, rowIds.length - 1)
+      drawn = rowIds
+      look()
+    },
+    watch() {
+      const observer = new MutationObserver(look) // nothing tells when what has the focus leaves the page
+      observer.observe(document.body, { childList: true, subtree: true, attributeFilter: ['inert'] })
+      document.addEventListener('focusin', note)
+      document.addEventListener('focusout', look)
+      document.addEventListener('keydown', tab)
+      look()
+      return () => {
+        clearTimeout(timer)
+        observer.disconnect()
+        document.removeEventListener('focusin', note)
+        document.removeEventListener('focusout', look)
+        document.removeEventListener('keydown', tab)
+      }
+    },
+  }
+}
