@@ -20,6 +20,9 @@ const BACKLOG = 1000
 /** The Chaser has no backlog: it follows up on tasks. */
 const AGENTS = ['reviewer', 'sorter', 'tasker', 'drafter'] as const
 const FILLING = path.join(import.meta.dirname, 'fill-long-profile.ts')
+const TASK = { title: 'Send it', owner: 'Ben', due_at: null, needs_decision: false, confidence: 0.9, evidence: '' }
+/** Of every mail, so that all that an agent can write is written. */
+const KNOWN = { branch: 'Harbour', confidence: 0.9, tasks: [TASK, TASK], should_draft: true, body: 'Here it is.' }
 
 export default {
   title: `A backlog of ${BACKLOG} threads for the agents, with a model that answers at once`,
@@ -104,7 +107,8 @@ class InstantModel implements ProviderAdapter {
   async complete({ schema, messages }: CompletionRequest) {
     let value: unknown
     this.thoughtMs += threadMs(() => {
-      value = madeUpAnswer(schema as Schema, messages.map(({ content }) => content).join('\n'))
+      const prompt = messages.map(({ content }) => content).join('\n')
+      value = madeUpAnswer(schema as Schema, prompt, [{ about: '', answers: KNOWN }])
     })
     this.calls++
     await turnOfOthers()

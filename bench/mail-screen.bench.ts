@@ -1,9 +1,6 @@
-import { mkdirSync } from 'node:fs'
-import path from 'node:path'
-import { TestApp } from '@tolvane/testkit/test-app.ts'
 import type { Page } from 'playwright-core'
 import { type Figure, type Group, median } from './figures.ts'
-import { fillProfile } from './full-profile.ts'
+import { onMailScreen } from './mail-screen.ts'
 
 /** In more than 100,000 conversations. */
 const MESSAGES = 240_000
@@ -14,22 +11,11 @@ const TOP_ROWS = `[...document.querySelectorAll('.inbox-conversation')].slice(0,
 
 export default {
   title: 'The mail screen over 100,000 conversations',
-  async measure() {
-    const app = new TestApp(path.join(import.meta.dirname, '../app/dist'))
-    try {
-      const profile = app.desktop.path('userData')
-      mkdirSync(profile)
-      fillProfile(profile, MESSAGES)
-      await app.start()
-      const page = await app.mainPage()
-      await page.locator('[data-item=mail]').click()
-      await page.getByRole('button', { name: 'All mail' }).click()
+  measure: () =>
+    onMailScreen(MESSAGES, async (page) => {
       await page.getByRole('button', { name: 'Next' }).waitFor()
       return [...(await listFigures(page)), ...(await pageFigures(page)), await scrollFigure(page)]
-    } finally {
-      await app.end()
-    }
-  },
+    }),
 } satisfies Group
 
 /** Something that the user does to the list. The time runs from the last key or click. */

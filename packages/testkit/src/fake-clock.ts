@@ -27,14 +27,18 @@ export class FakeClock implements Clock {
     return () => this.#timers.delete(timer)
   }
 
-  /** Time passes. What falls due runs at its own moment, and what it began can go on before the next is due. */
-  async advance(ms: number): Promise<void> {
+  /**
+   * Time passes. What falls due runs at its own moment, and what it began can go on before the next is due. `settled` waits
+   * for what takes real time, such as a request.
+   */
+  async advance(ms: number, settled = async () => {}): Promise<void> {
     const endMs = this.#passedMs + ms
     for (let timer = this.#nextUntil(endMs); timer; timer = this.#nextUntil(endMs)) {
       this.#timers.delete(timer)
       this.#passedMs = timer.dueMs
       timer.action()
       await setImmediate()
+      await settled()
     }
     this.#passedMs = endMs
   }

@@ -21,8 +21,14 @@ export type Fault =
   | { readonly status: number; readonly page: string }
   /** The connection breaks before the service does anything. */
   | 'no answer'
+  /** The service does nothing and says nothing. The connection stays. */
+  | 'silence'
   /** The service does as asked, but the connection breaks before it can say so. */
   | 'answer lost'
+  /** The same, in the middle of what it says. */
+  | 'answer cut off'
+  /** The service does as asked, begins to say so, and never ends. The connection stays. */
+  | 'answer stalls'
 
 export interface ServiceAnswer {
   readonly status: number
@@ -113,6 +119,7 @@ export abstract class LoopbackService {
     this.requests.push(seen)
     const fault = this.fault(seen)
     const body = await buffer(request)
+    if (fault === 'silence') return
     if (fault === 'no answer') return void request.socket.destroy()
     response.setHeader('Date', this.now().toUTCString())
     if (fault !== null && typeof fault === 'object' && 'page' in fault) {
@@ -123,7 +130,11 @@ export abstract class LoopbackService {
     if (typeof fault === 'object' && fault?.retryAfter) response.setHeader('Retry-After', fault.retryAfter)
     response.writeHead(answer.status, { 'Content-Type': 'application/json', ...answer.headers })
     const isRaw = typeof answer.body === 'string' || answer.body instanceof Uint8Array
-    response.end(isRaw || answer.body === undefined ? answer.body : JSON.stringify(answer.body))
+    const content = isRaw || answer.body === undefined ? answer.body : JSON.stringify(answer.body)
+    if (fault === 'answer stalls') return void response.write(content?.slice(0, 1) ?? '')
+    if (fault === 'answer cut off')
+      return void response.write(content?.slice(0, 1) ?? '', () => request.socket.destroy())
+    response.end(content)
   }
 
   #answerOrRefusal(

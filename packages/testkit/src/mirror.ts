@@ -29,7 +29,7 @@ export class Mirror {
     for await (const page of this.#source.changes(scopes, this.#context)) {
       pages.push(page)
       this.#store(page.upserts)
-      for (const { id, folderId } of page.removed) this.#bury(folderId, id)
+      for (const { id } of page.removed) this.messages.delete(id)
       await this.#recheckUnlisted(page)
       if (page.cursor) cursors.set(page.scope, page.cursor)
     }
@@ -43,7 +43,7 @@ export class Mirror {
     const isInDoubt = ({ id, folderId }: MessageInput) =>
       !listed.has(id) && (scope === ACCOUNT_SCOPE || snapshot.some((folder) => folder.folderId === folderId))
     const unlisted = [...this.messages.values()].filter(isInDoubt).map(({ id }) => id)
-    const found = (await this.#source.fetchMessages?.(unlisted, this.#context)) ?? []
+    const found = await this.#source.fetchMessages(unlisted, this.#context)
     for (const id of unlisted) this.messages.delete(id)
     this.#store(found)
   }
@@ -53,11 +53,6 @@ export class Mirror {
       this.messages.set(message.id, message)
       this.#known.add(message.id)
     }
-  }
-
-  /** Without a folder the message has left the mailbox. */
-  #bury(folderId: string | undefined, id: string): void {
-    if (folderId === undefined || this.messages.get(id)?.folderId === folderId) this.messages.delete(id)
   }
 
   state() {

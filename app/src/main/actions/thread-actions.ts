@@ -11,10 +11,12 @@ import {
 import { type ActionDeps, recordAction, type UserAction } from './record-action.ts'
 
 // What the user does to a thread. The mailbox is not touched. Each gives the id of the journal entry, or null when there
-// was nothing to do.
+// was nothing to do. `newestShown` is the time of the newest message that the user was shown: when somebody else has written
+// since, a thread that the user wants out of sight stays, or the agents would never judge the new mail.
 
-export function completeThread(deps: ActionDeps, threadId: string): string | null {
+export function completeThread(deps: ActionDeps, threadId: string, newestShown?: string): string | null {
   return changeThread(deps, threadId, (triage, subject) => {
+    if (newestShown !== undefined && triage.isAnswered(threadId, newestShown)) return null
     const before = triage.complete(threadId)
     if (!before) return null
     const summary = `Closed ${subject}`
@@ -22,8 +24,9 @@ export function completeThread(deps: ActionDeps, threadId: string): string | nul
   })
 }
 
-export function snoozeThread(deps: ActionDeps, threadId: string, until: string): string | null {
+export function snoozeThread(deps: ActionDeps, threadId: string, until: string, newestShown?: string): string | null {
   return changeThread(deps, threadId, (triage, subject) => {
+    if (newestShown !== undefined && triage.isAnswered(threadId, newestShown)) return null
     const before = triage.snooze(threadId, until)
     if (!before) return null
     const summary = `Snoozed ${subject} until ${until}`

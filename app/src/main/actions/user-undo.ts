@@ -4,6 +4,7 @@ import type { Journal } from '@tolvane/core/journal.ts'
 import { MemoryRepo } from '@tolvane/core/repos/agents/memory.ts'
 import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
 import { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
+import type { TaskStatus } from '@tolvane/core/repos/tasks/task-item.ts'
 import { TaskRepo } from '@tolvane/core/repos/tasks/tasks.ts'
 import {
   ACTION_ADD_TASK_NOTE,
@@ -51,8 +52,8 @@ function undoHandlers(db: Db): UndoHandlers {
     [ACTION_REOPEN_TASK]: ({ taskId, completedAt }) => tasks.restoreCompleted(taskId, completedAt),
     [ACTION_REASSIGN_TASK]: ({ taskId, previousOwner, previousStatus }) => {
       tasks.setOwner(taskId, previousOwner)
-      const isCompleted = tasks.byId(taskId)?.completed_at != null
-      if (!isCompleted) tasks.setStatus(taskId, previousStatus) // the new owner may have changed it
+      const status = tasks.byId(taskId)?.status
+      if (changesWithOwner(status) && changesWithOwner(previousStatus)) tasks.setStatus(taskId, previousStatus)
     },
     [ACTION_RESCHEDULE_TASK]: ({ taskId, previousDueAt }) => tasks.setDue(taskId, previousDueAt),
     [ACTION_EDIT_TASK_DETAILS]: ({ taskId, previousDetails }) => tasks.setDetails(taskId, previousDetails),
@@ -67,4 +68,9 @@ function undoHandlers(db: Db): UndoHandlers {
     [VESK_ACTION_MEMORY]: ({ memoryId }) => memory.drop(memoryId),
     [ACTION_REFILE_THREAD]: ({ classificationId }) => triage.unclassify(classificationId),
   }
+}
+
+/** Any other status, such as "done", came about in another way, and is not a new owner's to undo. */
+function changesWithOwner(status: TaskStatus | undefined): boolean {
+  return status === 'open' || status === 'assigned'
 }

@@ -1,4 +1,9 @@
-import { LimitExhaustedError, ProviderError, SchemaViolationError } from '@tolvane/providers/provider-errors.ts'
+import {
+  LimitExhaustedError,
+  ProviderError,
+  SchemaViolationError,
+  SignedOutError,
+} from '@tolvane/providers/provider-errors.ts'
 
 export type AgentFailureCategory =
   'provider_unavailable' | 'provider_exit' | 'malformed_output' | 'quota' | 'incomplete_response' | 'item_error'
@@ -87,14 +92,15 @@ function kindOf(error: unknown): Pick<AgentFailure, 'category' | 'providerWide' 
     }
   }
   if (error instanceof ProviderError) {
-    const isMalformed = error instanceof SchemaViolationError
+    const category = categoryOf(error)
     return {
-      category: isMalformed ? 'malformed_output' : 'provider_exit',
+      category,
       providerWide: !error.transient,
       transient: error.transient,
-      message: isMalformed
-        ? 'The provider returned an invalid structured response. The affected items remain pending.'
-        : 'The provider request failed. The affected items remain pending.',
+      message:
+        category === 'malformed_output'
+          ? 'The provider returned an invalid structured response. The affected items remain pending.'
+          : 'The provider request failed. The affected items remain pending.',
     }
   }
   return {
@@ -103,4 +109,10 @@ function kindOf(error: unknown): Pick<AgentFailure, 'category' | 'providerWide' 
     transient: false,
     message: 'Processing failed for these items. They remain pending.',
   }
+}
+
+function categoryOf(error: ProviderError): AgentFailureCategory {
+  if (error instanceof SchemaViolationError) return 'malformed_output'
+  // The next passes are turned away before they begin. It is one trouble, and the user hears of it once.
+  return error instanceof SignedOutError ? 'provider_unavailable' : 'provider_exit'
 }

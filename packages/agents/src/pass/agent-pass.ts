@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import type { Db } from '@tolvane/core/db/store.ts'
 import { MemoryRepo } from '@tolvane/core/repos/agents/memory.ts'
 import { LimitExhaustedError } from '@tolvane/providers/provider-errors.ts'
@@ -152,6 +153,7 @@ export class AgentPass<Asked extends AskedItem, Outcome extends ItemOutcome> {
         this.#log(failure, partial.reason)
         fail(failure)
       }
+      await setImmediate() // windows have their turn before the next batch is read
     }
 
     const costs = outcomes.flatMap(({ costCents }) => costCents ?? [])

@@ -1,6 +1,8 @@
-/** A text of at most so many characters, for a line in the journal. */
+import { textStart } from '@tolvane/core/text/text-start.ts'
+
+/** A text of at most so many characters, for a line in the journal or a title. */
 export function clipped(text: string, maxChars: number): string {
-  return text.length > maxChars ? `${text.slice(0, maxChars - 1)}…` : text
+  return text.length > maxChars ? `${textStart(text, maxChars - 1)}…` : text
 }
 
 /** A thread as the journal names it: by its subject, in quotation marks. */

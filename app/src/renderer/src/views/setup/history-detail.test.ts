@@ -16,7 +16,20 @@ test.each<[BackfillState | undefined, string]>([
     { ...SENT, phase: 'done', costCents: null },
     'Read 0 sent messages and proposed 0 memory entries. Nothing is used until you confirm it in Memory.',
   ],
-  [{ ...SENT, phase: 'paused', cursor: 24, total: 96, entriesFound: 2 }, 'Paused at 24 of 96 messages: the'],
+  [
+    {
+      ...SENT,
+      phase: 'paused',
+      cursor: 24,
+      total: 96,
+      error: 'The codex-cli subscription has no usage left right now.',
+    },
+    'Paused at 24 of 96 messages: the subscription has no usage left right now. The 0 entries found',
+  ],
+  [
+    { ...SENT, phase: 'paused', cursor: 24, total: 96, error: 'The Codex sign-in has expired.' },
+    'Paused at 24 of 96 messages: the last call to the AI provider failed. The 0 entries found',
+  ],
   [{ ...SENT, phase: 'ingesting', canBatch: true, succeeded: 3, errored: 1, requests: 9 }, 'Running: 4 of 9 batches'],
   [{ ...SENT, phase: 'processing', cursor: 12, total: 96, entriesFound: 1 }, 'messages, 1 entry so far. On a'],
   [{ ...SENT, phase: 'processing', cursor: 12, total: 96, entriesFound: 0 }, 'Reading 12 of 96 sent messages. On a'],

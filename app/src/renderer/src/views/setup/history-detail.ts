@@ -24,8 +24,10 @@ function doneDetail({ messagesRead = 0, entriesFound = 0, costCents }: BackfillS
   return `Read ${messagesRead} sent messages and proposed ${entriesFound} memory ${entries(entriesFound)}. Nothing is used until you confirm it in Memory${cost}.`
 }
 
-function pausedDetail({ cursor = 0, total = 0, entriesFound = 0 }: BackfillState): string {
-  return `Paused at ${cursor} of ${total} messages: the subscription has no usage left right now. The ${entriesFound} ${entries(entriesFound)} found so far are already in Memory, and resuming re-reads nothing.`
+function pausedDetail({ cursor = 0, total = 0, entriesFound = 0, error }: BackfillState): string {
+  const isSpent = error === undefined || error.includes('no usage left') // so every route puts it
+  const reason = isSpent ? 'the subscription has no usage left right now' : 'the last call to the AI provider failed'
+  return `Paused at ${cursor} of ${total} messages: ${reason}. The ${entriesFound} ${entries(entriesFound)} found so far are already in Memory, and resuming re-reads nothing.`
 }
 
 function batchDetail({ succeeded = 0, errored = 0, requests = 0 }: BackfillState): string {
