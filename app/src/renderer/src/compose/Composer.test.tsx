@@ -3,6 +3,7 @@ import { StrictMode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ComposeDraftView } from '#shared/views/compose.ts'
 import { CONNECTED } from '../testing/quiet-system.ts'
+import { setPreparingUpdate } from '../window/updates/update-restart.ts'
 import { Composer, type ComposerProps } from './Composer.tsx'
 import { StoredDraft } from './testing/stored-draft.ts'
 
@@ -107,6 +108,16 @@ test('a wrong recipient is named and reached before anything is sent', async () 
   expect(bridge.calls('queueComposeSend')).toEqual([])
   type('Bcc', 'ana@kestrel.example, mo@')
   expect(screen.getByText('Not an address: mo@').dataset.visible).toBe('false')
+})
+
+test('what is typed while the application is about to restart isn’t shown as if it were kept', async () => {
+  await open(draftOf({ bodyText: 'Hi' }))
+  setPreparingUpdate(true)
+  type('Message body', 'Hi Ana')
+  setPreparingUpdate(false)
+  expect(field('Message body').value).toBe('Hi')
+  type('Message body', 'Hi Ana')
+  expect(field('Message body').value).toBe('Hi Ana')
 })
 
 test('Ctrl+Enter sends once, and belongs to the composer when it can’t', async () => {

@@ -35,6 +35,7 @@ export function Composer(props: ComposerProps) {
   useKeptFocus(section)
   const { draft } = compose
   const isSent = draft?.state === 'sent'
+  const isLine = draft ? isSent : compose.error !== '' // while it opens, it has the height that it will need
   useEffect(() => {
     if (!popout || !isSent) return
     const timer = setTimeout(() => window.close(), SENT_SHOWN_MS)
@@ -46,7 +47,7 @@ export function Composer(props: ComposerProps) {
       className="composer"
       aria-label="Email composer"
       data-popout={popout}
-      data-lines={!draft || isSent ? 'one' : 'many'}
+      data-lines={isLine ? 'one' : 'many'}
       tabIndex={isSent ? -1 : undefined}
     >
       {!draft && <OpeningLine error={compose.error} onRetry={compose.load} onClose={onClose} />}

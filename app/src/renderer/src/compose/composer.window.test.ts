@@ -25,6 +25,7 @@ beforeAll(async () => {
   mail = await openMailWindow('microsoft', (mailbox) => {
     mailbox.add({ subject: 'Racks', text: 'Could you start on the 23rd?' })
   })
+  await mail.page.reload() // it knows of the mailbox then
 })
 afterAll(() => mail.end())
 
@@ -58,7 +59,6 @@ async function typeThroughEverything(): Promise<void> {
 describe('beside the mail that it answers', () => {
   test('no save, no input method and no send takes the caret or Ctrl+Z away', async () => {
     page = mail.page
-    await page.reload()
     await page.locator('[data-item=mail]').click()
     await page.getByText('Racks').click()
     await button('Reply').first().click()

@@ -1,6 +1,7 @@
+import { Composer } from '../compose/Composer.tsx'
 import { AppFailureNotice } from './AppFailureNotice.tsx'
 import { useAppCommands } from './commands/use-app-commands.ts'
-import { Composer, UpdateRestartGuard } from './to-come.tsx'
+import { UpdateRestartGuard } from './to-come.tsx'
 import { useNewMessage } from './use-new-message.ts'
 import './ComposePopout.css'
 

@@ -44,7 +44,6 @@ vi.mock('./to-come.tsx', async (original) => ({
 }))
 vi.mock('../window/to-come.ts', async (original) => ({
   ...(await original<typeof import('../window/to-come.ts')>()),
-  HAS_COMPOSER: true,
   HAS_PALETTE: true,
 }))
 
@@ -206,8 +205,11 @@ test('a new message opens once, and says why when it can’t', async () => {
     'Could not start a new message: Connect a mailbox before using the Inbox.',
   )
   fireEvent.click(screen.getByRole('button', { name: 'Try again' }))
+  const isTaken = () => !fireEvent.keyDown(document.body, { key: 'd' })
+  expect(isTaken()).toBe(true) // meant for the new window, it would work the view here
   drafts[1]?.answer({ id: 'd1' } as ComposeDraftView) // no more of it is read
   await pass(0)
+  expect(isTaken()).toBe(false)
   expect(fake.calls('popOutCompose')).toEqual([['d1']])
   expect(screen.queryByRole('alert')).toBeNull()
 })

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { Sidebar } from '../sidebar/Sidebar.tsx'
-import { HAS_COMPOSER, HAS_PALETTE } from '../window/to-come.ts'
+import { HAS_PALETTE } from '../window/to-come.ts'
 import { OPEN_SIGNATURE_EVENT, useWindowEvent } from '../window/window-events.ts'
 import { useChat } from './chat/use-chat.ts'
 import { useAppCommands } from './commands/use-app-commands.ts'
@@ -55,7 +55,7 @@ export function MainWindow() {
         provider={connection?.provider}
         needsSignIn={connection?.sync.requiresReconnect}
         onOpenPalette={HAS_PALETTE ? palette.open : undefined}
-        onCompose={HAS_COMPOSER ? newMessage.start : undefined}
+        onCompose={newMessage.start}
         revision={layoutRevision}
         updateNotice={
           <UpdateNotice update={update} error={updates.failure} onViewDetails={requests.openUpdateDetails} />

@@ -66,7 +66,7 @@ export function ShownView({ navigation, system, requests, chat, updates, ...even
     case 'brief':
       return <Brief {...shared} />
     case 'triage':
-      return <Triage {...shared} focus={navigation.triageFocus} />
+      return <Triage {...shared} focus={navigation.triageFocus} navigation={navigation.count} />
     case 'board':
       return <Board {...shared} />
     case 'tasks':

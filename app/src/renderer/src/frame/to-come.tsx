@@ -26,16 +26,6 @@ export function CommandPalette(_: CommandPaletteProps) {
   return null
 }
 
-export interface ComposerProps {
-  readonly draftId: string
-  /** It is the whole window, and closes it when it is done. */
-  readonly popout: boolean
-}
-
-export function Composer(_: ComposerProps) {
-  return null
-}
-
 export interface ChatLauncherProps {
   readonly agents: readonly AgentConfig[] | undefined
   readonly open: boolean

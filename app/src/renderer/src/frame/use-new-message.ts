@@ -1,5 +1,5 @@
 import { useAction } from '../hooks/use-action.ts'
-import { HAS_COMPOSER } from '../window/to-come.ts'
+import { withKeysHeld } from '../window/held-keys.ts'
 
 const NEW_MESSAGE_COOLDOWN_MS = 500 // a held Ctrl+N asks again and again
 
@@ -12,12 +12,13 @@ export interface NewMessage {
 
 export function useNewMessage(): NewMessage {
   const { failure, run } = useAction<'open'>(NEW_MESSAGE_COOLDOWN_MS)
-  const open = async () => {
-    const { id } = await window.tolvane.createComposeDraft({ mode: 'new' })
-    await window.tolvane.popOutCompose(id)
-  }
+  const open = () =>
+    withKeysHeld(async () => {
+      const { id } = await window.tolvane.createComposeDraft({ mode: 'new' })
+      await window.tolvane.popOutCompose(id)
+    })
   return {
     failure: failure && `Could not start a new message: ${failure}`,
-    start: () => void (HAS_COMPOSER && run('open', open)),
+    start: () => void run('open', open),
   }
 }

@@ -1,4 +1,4 @@
-import { type FormEvent, type KeyboardEvent, useState } from 'react'
+import { type FormEvent, useState } from 'react'
 import type { CreateTaskRequest } from '#shared/views/tasks.ts'
 import { Button } from '../components/Button.tsx'
 import type { MenuAnchor } from '../components/context-menu/menu-anchor.ts'
@@ -8,6 +8,8 @@ import { dialogInput, Field } from '../components/dialog/Field.tsx'
 import { ErrorNote } from '../components/notes/ErrorNote.tsx'
 import { useAction } from '../hooks/use-action.ts'
 import { MailAnchorSurface } from '../rows/beside-row/MailAnchorSurface.tsx'
+import { DueInput } from './DueInput.tsx'
+import { sendOnEnter } from './send-on-enter.ts'
 import './NewTaskForm.css'
 
 export type NewTask = Omit<CreateTaskRequest, 'threadId'>
@@ -27,6 +29,7 @@ export interface NewTaskFormProps {
 export function NewTaskForm({ subject, at, initial = {}, onSubmit, onClose }: NewTaskFormProps) {
   const { running, failure, run } = useAction<'add'>()
   const [hasTitle, setHasTitle] = useState(isText(initial.title))
+  const [isWritten, setIsWritten] = useState(false)
   const isBusy = running !== null
   const close = () => {
     if (!isBusy) onClose()
@@ -38,7 +41,13 @@ export function NewTaskForm({ subject, at, initial = {}, onSubmit, onClose }: Ne
   }
 
   const form = (
-    <form className="new-task" data-attached={at !== undefined} onSubmit={add}>
+    <form
+      className="new-task"
+      data-attached={at !== undefined}
+      onSubmit={add}
+      onChange={() => setIsWritten(true)}
+      onKeyDown={sendOnEnter}
+    >
       {failure && <ErrorNote>{failure}</ErrorNote>}
       <Field label="What has to happen">
         <input
@@ -46,11 +55,12 @@ export function NewTaskForm({ subject, at, initial = {}, onSubmit, onClose }: Ne
           className={dialogInput}
           // biome-ignore lint/a11y/noAutofocus: whoever opens the form wants to type
           autoFocus
+          dir="auto"
           defaultValue={initial.title}
           placeholder="Send the written objection to the surcharge"
           readOnly={isBusy}
           onChange={({ target }) => setHasTitle(isText(target.value))}
-          onKeyDown={addOnlyOnEnter}
+          onKeyDown={(event) => event.key === 'Enter' && event.shiftKey && event.preventDefault()}
         />
       </Field>
       <Field label="Details or definition of done">
@@ -58,6 +68,7 @@ export function NewTaskForm({ subject, at, initial = {}, onSubmit, onClose }: Ne
           name="details"
           className={dialogInput}
           rows={4}
+          dir="auto"
           defaultValue={initial.details}
           placeholder="Useful context, constraints, or what a good result looks like"
           readOnly={isBusy}
@@ -68,22 +79,15 @@ export function NewTaskForm({ subject, at, initial = {}, onSubmit, onClose }: Ne
           <input
             name="owner"
             className={dialogInput}
+            dir="auto"
             defaultValue={initial.owner}
             placeholder="blank for you"
             readOnly={isBusy}
           />
         </Field>
         <Field label="Due">
-          {/* With bounds the browser holds back a year that is half typed, and says why. */}
-          <input
-            name="dueAt"
-            className={dialogInput}
-            type="date"
-            min="1000-01-01"
-            max="9999-12-31"
-            defaultValue={initial.dueAt}
-            readOnly={isBusy}
-          />
+          {/* While it is invalid, the browser holds the form back and says why. */}
+          <DueInput name="dueAt" defaultValue={initial.dueAt} readOnly={isBusy} />
         </Field>
       </div>
       <DialogActions>
@@ -98,7 +102,7 @@ export function NewTaskForm({ subject, at, initial = {}, onSubmit, onClose }: Ne
   if (!at) {
     const source = subject ? `from “${subject}”` : 'personal task · no source email'
     return (
-      <Dialog title="New task" subtitle={source} isBusy={isBusy} onClose={onClose}>
+      <Dialog title="New task" subtitle={source} isBusy={isBusy} holdsChoices={isWritten} onClose={onClose}>
         {form}
       </Dialog>
     )
@@ -126,9 +130,4 @@ function readTask(form: HTMLFormElement): NewTask {
 
 function isText(value = ''): boolean {
   return value.trim() !== ''
-}
-
-/** A held key would try again and again, and Shift+Enter is for those who want a new line. */
-function addOnlyOnEnter(event: KeyboardEvent): void {
-  if (event.key === 'Enter' && (event.shiftKey || event.repeat)) event.preventDefault()
 }

@@ -1,3 +1,5 @@
+import type { TaskContext } from './task-context.ts'
+
 /** Opens the assistant's chat on one piece of work. */
 export interface ChatFocusRequest {
   /** Another key is another request, also about the same work. */
@@ -9,15 +11,4 @@ export interface ChatFocusRequest {
   /** Stands in the question box for the user to change. */
   readonly initialQuestion: string
   readonly context?: TaskContext
-}
-
-/** What the chat shows of a task until it has read it itself. */
-export interface TaskContext {
-  readonly title: string
-  readonly source: string
-  readonly status: string
-  readonly owner: string
-  readonly due: string
-  readonly details: string
-  readonly noteCount: number
 }

@@ -41,7 +41,7 @@ export function Dialog(props: DialogProps) {
     if (!holdsChoices) requestClose()
   }
   const pressKey = (event: KeyboardEvent) => {
-    if (event.key !== 'Escape') return
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return // an input method drops its word by it
     event.preventDefault()
     requestClose()
   }
@@ -60,7 +60,9 @@ export function Dialog(props: DialogProps) {
     >
       <header className="thread-modal-head">
         <div className="dialog-titles">
-          <h2 id={`${id}-title`}>{title}</h2>
+          <h2 id={`${id}-title`} dir="auto">
+            {title}
+          </h2>
           {subtitle && <p id={`${id}-subtitle`}>{subtitle}</p>}
         </div>
         <button

@@ -16,13 +16,9 @@ export function ComposerNotes({ draft, error, capability }: ComposerNotesProps) 
   const problem = error || (sendStatusStep(draft) === 'failed' ? `Not sent: ${draft.lastError}` : '')
   return (
     <div className="composer-notes">
-      {problem && (
-        <p role="alert" data-tone="error">
-          {problem}
-        </p>
-      )}
+      {problem && <p role="alert">{problem}</p>}
       {hasFailed && (
-        <p role="alert" data-tone="error">
+        <p role="alert">
           Could not check mailbox sending. <QuietButton onClick={checkAgain}>Retry check</QuietButton>
         </p>
       )}

@@ -1,9 +1,8 @@
+import { composeDraft } from '@tolvane/testkit/page/compose-draft.ts'
 import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
 import type { ComposeDraftView, SaveComposeDraftRequest } from '#shared/views/compose.ts'
 
-const ANA = { name: 'Ana Keller', address: 'ana@kestrel.example' }
-
-/** One draft in the hands of the background process, with its rules about revisions: a reply to Ana without a word in it. */
+/** One draft in the hands of the background process, with its rules about revisions. */
 export class StoredDraft {
   draft: ComposeDraftView
   readonly bridge = new FakeBridge({
@@ -18,29 +17,7 @@ export class StoredDraft {
   })
 
   constructor(more: Partial<ComposeDraftView> = {}) {
-    this.draft = {
-      id: crypto.randomUUID(),
-      accountId: 'a1',
-      threadId: 't1',
-      sourceMessageId: 'm1',
-      mode: 'reply',
-      origin: 'human',
-      revised: false,
-      to: [ANA],
-      cc: [],
-      bcc: [],
-      subject: 'Re: Racks',
-      bodyText: '',
-      includeOriginalAttachments: false,
-      state: 'editing',
-      revision: 1,
-      sendNotBefore: null,
-      lastError: null,
-      sentAt: null,
-      attachments: [],
-      updatedAt: '2026-03-02T08:30:00.000Z',
-      ...more,
-    }
+    this.draft = composeDraft(more)
   }
 
   /** Changes it without asking, as another window or the sender does. */

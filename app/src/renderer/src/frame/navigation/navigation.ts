@@ -4,6 +4,8 @@ import { ALL_VIEW_IDS, type ViewId } from '../../window/view-ids.ts'
 /** What the main window shows. The view stands in its address, the rest in its history. */
 export interface Place {
   readonly view: ViewId
+  /** Of navigations so far. To ask for the same place again is one too: the user may have gone on within the view. */
+  readonly count: number
   readonly triageFocus: TriageTab | undefined
   /** "branch:" or "vendor:" and a name, '' for all mail, or undefined while the mail view decides. */
   readonly mailRouteFocus: string | undefined
@@ -35,9 +37,10 @@ export function shouldPushNavigation(
 }
 
 /** A focus that means nothing to the view is dropped. */
-export function placeAfter({ mailRouteFocus }: Place, view: ViewId, focus: string | undefined): Place {
+export function placeAfter({ count, mailRouteFocus }: Place, view: ViewId, focus: string | undefined): Place {
   return {
     view,
+    count: count + 1,
     triageFocus: view === 'triage' ? TRIAGE_TABS.find((tab) => tab === focus) : undefined,
     mailRouteFocus: view === 'mail' ? routeOf(focus) : mailRouteFocus,
   }

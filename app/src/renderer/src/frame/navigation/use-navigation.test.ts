@@ -90,6 +90,19 @@ test('an address set from outside is followed, unless it names no view', async (
   expect(place()).toEqual(['brief', undefined])
 })
 
+test('an address from outside can name a focus, which then stands where all others do', async () => {
+  const { place, go, step } = open()
+  go('triage', 'fyi')
+  await step(() => window.location.assign('#triage/all'))
+  expect(place()).toEqual(['triage', 'all'])
+  expect(window.location.hash).toBe('#triage')
+  await step(() => window.history.back())
+  expect(place()).toEqual(['triage', 'fyi'])
+
+  window.history.replaceState(null, '', '#triage/waiting')
+  expect(open().place()).toEqual(['triage', 'waiting']) // a new window
+})
+
 test('without a mailbox a new window shows Setup, and one that was sent to a view stays there', () => {
   const { rerender, place, go } = open()
   expect(place()).toEqual(['mail', undefined])

@@ -5,6 +5,7 @@ import { type NavigationState, type Place, placeAfter, shouldPushNavigation, vie
 
 const START: Place = {
   view: HAS_TRIAGE ? 'triage' : 'mail',
+  count: 0,
   triageFocus: undefined,
   mailRouteFocus: undefined,
 }
@@ -42,6 +43,7 @@ export function useNavigation(hasNoMailbox: boolean): Navigation {
 
   useEffect(() => {
     const readAddress = () => {
+      takeFocusFromHash()
       const view = viewFromHash()
       if (view) applyNavigation(view, currentFocus())
     }
@@ -64,8 +66,20 @@ export function useNavigation(hasNoMailbox: boolean): Navigation {
 
 /** After a reload the window is where it was. */
 function firstPlace(): Place {
+  takeFocusFromHash()
   const view: ViewId | undefined = viewFromHash()
   return view ? placeAfter(START, view, currentFocus()) : START
+}
+
+/**
+ * The background process can set nothing but the address, so it names a focus there, as in "#triage/all". That moves to
+ * where the focus has its place. Asked for twice it is still a change of address, and the view hears of both.
+ */
+function takeFocusFromHash(): void {
+  const [, view, focus] = /^#(\w+)\/(\w+)$/.exec(window.location.hash) ?? []
+  if (!view) return
+  const state: NavigationState = { focus }
+  window.history.replaceState(state, '', `#${view}`)
 }
 
 function currentFocus(): string | undefined {

@@ -1,19 +1,148 @@
+import { useMemo, useRef, useState } from 'react'
+import { DEFAULT_VIEW_PREFS } from '#shared/default-view-prefs.ts'
 import type { AgentConfig } from '#shared/views/agents.ts'
+import { Button } from '../../components/Button.tsx'
+import { EmptyState } from '../../components/EmptyState.tsx'
+import { ErrorNote } from '../../components/notes/ErrorNote.tsx'
+import { ViewHeader } from '../../components/ViewHeader.tsx'
+import { useKeptFocus } from '../../hooks/use-kept-focus.ts'
+import { useToday } from '../../hooks/use-today.ts'
+import { NewTaskForm } from '../../task-forms/NewTaskForm.tsx'
+import { TaskUndoBar } from '../../tasks/TaskUndoBar.tsx'
+import { useViewPrefs } from '../../window/use-view-prefs.ts'
 import type { Navigate } from '../../window/view-ids.ts'
-import { EmptyView } from '../EmptyView.tsx'
 import type { TasksProps } from '../tasks/Tasks.tsx'
+import { CalendarToolbar } from './CalendarToolbar.tsx'
+import { useSteadyActions } from './calendar-actions.ts'
+import { type EntryList, listsOf } from './calendar-entries.ts'
+import { calendarTitle, calendarWindow } from './calendar-model.ts'
+import { CalendarGrid } from './grid/CalendarGrid.tsx'
+import { KindFilters } from './KindFilters.tsx'
+import { PlanningRail } from './PlanningRail.tsx'
+import { useCalendarRange } from './state/use-calendar-range.ts'
+import { usePlanner } from './state/use-planner.ts'
+import { useTravel } from './state/use-travel.ts'
+import { useEntryAccess } from './use-entry-access.tsx'
+import './Calendar.css'
 
 export interface CalendarProps extends TasksProps {
   readonly agents: readonly AgentConfig[] | undefined
   readonly onNavigate: Navigate<'tasks' | 'triage'>
 }
 
-export function Calendar(_: CalendarProps) {
+const ABOUT =
+  'Tasks and follow-ups are planned here. Mail dates and snooze returns remain linked to their source thread. Nothing is sent automatically.'
+
+/** The user's work by day. Tasks are planned here; what belongs to a mail stays with its mail. */
+export function Calendar({ status, agents, onRefresh, onNavigate }: CalendarProps) {
+  const { prefs, update } = useViewPrefs()
+  const shown = prefs ?? DEFAULT_VIEW_PREFS
+  const { calendarMode: mode, calendarKinds: kinds, calendarIncludeCompleted: includeCompleted } = shown
+  const today = useToday()
+  const travel = useTravel(mode, today)
+  const { anchor, visit } = travel
+  const days = useMemo(() => calendarWindow(anchor, mode), [anchor, mode])
+  const again = prefs ? [today, includeCompleted, status?.actionsToday.total, ...kinds].join() : null
+  const calendar = useCalendarRange({ ...days, visit, includeCompleted, again })
+  const changed = () => {
+    calendar.reload()
+    onRefresh()
+  }
+  const planner = usePlanner(calendar, changed)
+  const { planned, newTask, undoBar } = planner
+  const range = planned?.dragOver ?? calendar.range
+  const lists = useMemo(() => range && listsOf(range, kinds), [range, kinds])
+  const access = useEntryAccess(range, agents, changed)
+  const on = useSteadyActions({ ...planner, ...access })
+
+  const screen = useRef<HTMLDivElement>(null)
+  useKeptFocus(screen, '.calendar-day__body, .planning-rail__cards')
+  const content = useRef<HTMLDivElement>(null)
+  const [room, setRoom] = useState<number>()
+  /** The days that come take the room of those that go, or the page would lose its place. */
+  const go = (travelOn: () => void) => {
+    setRoom(content.current?.offsetHeight)
+    planner.dropFailure()
+    travelOn()
+  }
+
+  const failure = planner.failure || calendar.failure
+  const title = calendarTitle(anchor, mode)
   return (
-    <EmptyView
-      title="Calendar"
-      nothing="Nothing is planned"
-      detail="Due tasks, follow-ups and the deadlines in your mail show here, day by day."
-    />
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: Escape means the whole screen */}
+      <div ref={screen} className="calendar" data-planning={planned !== null} onKeyDown={planner.pressKey}>
+        <ViewHeader
+          title="Calendar"
+          meta={lists ? `${title} · ${countOf(lists.entries)}` : waitingLine(failure)}
+          metaMore={ABOUT}
+          actions={<Button onClick={() => planner.openNewTask({ day: today })}>New task</Button>}
+        />
+        <div className="calendar__bar">
+          <CalendarToolbar
+            mode={mode}
+            onStep={(direction) => go(() => travel.step(direction))}
+            onToday={() => go(travel.toToday)}
+            onMode={(calendarMode) => {
+              go(travel.turn)
+              update({ calendarMode })
+            }}
+          />
+          <div className="calendar__notes">
+            {failure && (
+              <ErrorNote>
+                {failure}
+                <Button onClick={() => go(calendar.reload)}>Retry loading Calendar</Button>
+              </ErrorNote>
+            )}
+            <TaskUndoBar {...undoBar} onUndo={planner.undo} />
+          </div>
+        </div>
+        <KindFilters {...{ kinds, includeCompleted, update }} />
+        <div ref={content} className="calendar__content" style={{ minHeight: lists ? undefined : room }}>
+          {lists && (
+            <>
+              {lists.entries.entries.length === 0 && (
+                <EmptyState
+                  title="Nothing matches these filters"
+                  detail="Add a task, turn a filter back on, or plan an undated item from the tray."
+                />
+              )}
+              <CalendarGrid
+                key={visit}
+                {...{ mode, today, travel, planned, on, onNavigate }}
+                {...lists.entries}
+                days={days.days}
+              />
+              <PlanningRail
+                {...{ today, planned, on, onNavigate }}
+                overdue={lists.overdue}
+                unscheduled={lists.unscheduled}
+              />
+            </>
+          )}
+        </div>
+        <p className="screen-reader-only" aria-live="polite">
+          {planner.announcement}
+        </p>
+      </div>
+      {access.overlays}
+      {newTask && (
+        <NewTaskForm
+          subject={newTask.subject}
+          initial={{ title: newTask.title, dueAt: newTask.day }}
+          onSubmit={planner.add}
+          onClose={planner.closeNewTask}
+        />
+      )}
+    </>
   )
+}
+
+function countOf({ entries, total }: EntryList): string {
+  return total > entries.length ? `${entries.length} of ${total} visible` : `${entries.length} visible`
+}
+
+function waitingLine(failure: string): string {
+  return failure ? 'could not read the calendar' : 'reading TolvaneMail work…'
 }

@@ -1,0 +1,81 @@
+import type { ReactElement } from 'react'
+import type { DraftView } from '#shared/views/drafts.ts'
+import { SectionRule } from '../../rows/SectionRule.tsx'
+import { Spine, SpineNode, SpineRow } from '../../rows/Spine.tsx'
+import type { DrawnNode } from './drawn-spine.ts'
+import { NODE_TONE } from './node-look.ts'
+import type { DraftsByThread } from './queue/same-records.ts'
+import { Item } from './row/Item.tsx'
+import type { QueueOfRow } from './row/queue-of-row.ts'
+import { SPINE_LABEL, type SpineNodeKey } from './spine.ts'
+
+export interface QueueSpineProps {
+  readonly spine: readonly DrawnNode[]
+  readonly drafts: DraftsByThread
+  readonly selected: ReadonlySet<string>
+  /** The thread that is being read. */
+  readonly readThread: string | undefined
+  readonly drafterEnabled: boolean
+  readonly queue: QueueOfRow
+  readonly onToggleNode: (node: SpineNodeKey) => void
+  readonly onMoreHandled: () => void
+}
+
+const NO_DRAFTS: readonly DraftView[] = []
+
+const RULE: Readonly<Partial<Record<SpineNodeKey, string>>> = {
+  'no-deadline': 'by urgency',
+  handled: 'filed by the agent · nothing expires',
+}
+
+export function QueueSpine(props: QueueSpineProps) {
+  return <Spine>{props.spine.flatMap((node) => linesOf(node, props))}</Spine>
+}
+
+/** The label of a node, and all that stands beside it. A row's key is its thread, in whatever node it stands. */
+function linesOf(drawn: DrawnNode, props: QueueSpineProps): ReactElement[] {
+  const { node, count, rows, isOpen, rest } = drawn
+  const { drafts, selected, readThread, drafterEnabled, queue } = props
+  const lines = rows.map((item) => (
+    <SpineRow key={`thread ${item.threadId}`}>
+      <Item
+        {...{ item, node, drafterEnabled, queue }}
+        drafts={drafts.get(item.threadId) ?? NO_DRAFTS}
+        selected={selected.has(item.threadId)}
+        readerOpen={item.threadId === readThread}
+      />
+    </SpineRow>
+  ))
+  if (isOpen !== undefined) {
+    lines.unshift(
+      <SpineRow key={`${node} rule`}>
+        <SectionRule
+          label={RULE[node] ?? ''}
+          action={
+            <button
+              type="button"
+              className="triage-text-button"
+              aria-expanded={isOpen}
+              onClick={() => props.onToggleNode(node)}
+            >
+              {isOpen ? 'collapse ⌃' : 'open ⌄'}
+            </button>
+          }
+        />
+      </SpineRow>,
+    )
+  }
+  if (rest > 0) {
+    lines.push(
+      <SpineRow key={`${node} rest`}>
+        <button type="button" className="triage-text-button" onClick={props.onMoreHandled}>
+          + {rest} more handled
+        </button>
+      </SpineRow>,
+    )
+  }
+  const label = (
+    <SpineNode key={node} label={SPINE_LABEL[node]} tone={NODE_TONE[node]} note={String(count)} rows={lines.length} />
+  )
+  return [label, ...lines]
+}

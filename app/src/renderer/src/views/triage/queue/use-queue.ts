@@ -1,0 +1,91 @@
+import { useMemo, useState } from 'react'
+import type { StoreStatus } from '#shared/views/status.ts'
+import type { TriageCounts, TriageRow } from '#shared/views/triage.ts'
+import { useReading } from '../../../hooks/use-reading.ts'
+import { useTicker } from '../../../window/agent-runs/use-ticker.ts'
+import type { TriageTab } from '../triage-tabs.ts'
+import { byThread, type DraftsByThread, withOldRows } from './same-records.ts'
+
+export interface QueueRequest {
+  /** Nothing is read before it is known. */
+  readonly tab: TriageTab | undefined
+  /** Another number reads the tab from its beginning. */
+  readonly opening: number
+  readonly limit: number
+  /** What was done and undone today. When it changes, the queue may have. */
+  readonly actions: StoreStatus['actionsToday'] | undefined
+  /** These threads were in the queue, and are not any more. */
+  readonly onLeft: (threadIds: readonly string[]) => void
+}
+
+export interface Queue {
+  /** Undefined until the tab has been read. */
+  readonly rows: readonly TriageRow[] | undefined
+  readonly counts: TriageCounts | undefined
+  readonly drafts: DraftsByThread
+  /** One instant for all that is drawn, or two rows could disagree about what today is. */
+  readonly now: Date
+  /** Why the last read failed, or ''. */
+  readonly failure: string
+  readonly isReading: boolean
+  /** Ends when the answer is on screen. */
+  readonly refresh: () => Promise<void>
+}
+
+interface Answer extends Pick<Queue, 'counts' | 'drafts'> {
+  readonly subject: string | null
+  readonly rows: readonly TriageRow[]
+  readonly readAt: number
+}
+
+const NOTHING: Answer = { subject: null, rows: [], counts: undefined, drafts: new Map(), readAt: 0 }
+
+/** Rows, counts and drafts always come from one read. What was read last stays until the next has been. */
+export function useQueue({ tab, opening, limit, actions, onLeft }: QueueRequest): Queue {
+  const [last, setLast] = useState(NOTHING)
+  const [failure, setFailure] = useState('')
+  const [isReading, setIsReading] = useState(false)
+  const minute = useTicker(true, 60_000)
+  const subject = tab === undefined ? null : `${tab} ${opening}`
+  const { refresh } = useReading({
+    subject,
+    again: `${limit} ${actions?.total} ${actions?.reversed}`,
+    async read() {
+      setIsReading(true)
+      setFailure('')
+      return Promise.all([window.tolvane.triageQueue(tab, limit), window.tolvane.triageCounts(), liveDrafts()])
+    },
+    onRead([rows, counts, drafts]) {
+      const readAt = Date.now()
+      if (last.subject === subject) onLeft(threadsNotIn(rows, last.rows))
+      setLast({ subject, rows: withOldRows(rows, last.rows), counts, drafts: byThread(drafts, last.drafts), readAt })
+      setIsReading(false)
+    },
+    onFailure(sentence) {
+      setFailure(sentence)
+      setIsReading(false)
+    },
+  })
+  const drawnAt = Math.max(minute, last.readAt)
+  const now = useMemo(() => new Date(drawnAt), [drawnAt])
+  return {
+    rows: last.subject === subject ? last.rows : undefined,
+    counts: last.counts,
+    drafts: last.drafts,
+    now,
+    failure,
+    isReading,
+    refresh,
+  }
+}
+
+/** All of them: a page of drafts would not match a page of rows. */
+async function liveDrafts() {
+  const { live } = await window.tolvane.draftCounts()
+  return live > 0 ? window.tolvane.drafts(live) : []
+}
+
+function threadsNotIn(rows: readonly TriageRow[], before: readonly TriageRow[]): string[] {
+  const present = new Set(rows.map(({ threadId }) => threadId))
+  return before.map(({ threadId }) => threadId).filter((threadId) => !present.has(threadId))
+}

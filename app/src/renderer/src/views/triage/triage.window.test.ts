@@ -1,0 +1,173 @@
+import type { FakeMailbox } from '@tolvane/testkit/graph/fake-mailbox.ts'
+import { openMailWindow } from '@tolvane/testkit/mail-window.ts'
+import { CommandLineAgents } from '@tolvane/testkit/models/command-line-agents.ts'
+import { WAIT_LIMIT_MS } from '@tolvane/testkit/time-limits.ts'
+import type { Locator, Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+
+const FIRST = 100
+
+let mail: Awaited<ReturnType<typeof openMailWindow<'microsoft'>>>
+let page: Page
+let agents: CommandLineAgents
+let received = 0
+
+function receive(mailbox: FakeMailbox, mails: number): void {
+  for (let left = mails; left > 0; left--) {
+    const subject = `Plan ${++received}`
+    const receivedAt = new Date(Date.now() - 3_600_000 + received * 1000).toISOString()
+    mailbox.add({ subject, conversationId: subject, text: 'What do you say?', receivedAt })
+  }
+}
+
+/** Somebody writes again on a thread, and the store knows it. The queue on screen doesn't yet. */
+async function answer(subject: string): Promise<void> {
+  const messages = () => page.evaluate<number>('tolvane.storeStatus().then(({ messageCount }) => messageCount)')
+  const before = await messages()
+  mail.service.mailbox.add({ subject, conversationId: subject, text: 'What do you say? It has burst.' })
+  while ((await messages()) === before) await page.evaluate('tolvane.syncNow()')
+}
+
+const judged = () => page.evaluate<number>('tolvane.triageCounts().then(({ all }) => all)')
+const refresh = () => page.evaluate(`dispatchEvent(new Event('tolvane:refresh'))`)
+const row = (subject: string) =>
+  page.locator('.triage-row', { has: page.getByRole('button', { name: subject, exact: true }) })
+const focused = () => page.locator(':focus').evaluate((element) => element.ariaLabel ?? element.textContent)
+/** The subject of the row that has the focus. */
+const here = async () => (await page.locator('.triage-row:focus .triage-subject').textContent()) ?? ''
+const press = async (...keys: readonly string[]) => {
+  for (const key of keys) await page.keyboard.press(key)
+}
+/** What the user has done to threads and not undone, as the store has it. */
+const changes = async () => {
+  const actions = await page.evaluate<{ type: string; summary: string; undoneAt?: string }[]>('tolvane.activity(1000)')
+  return actions.filter(({ type, undoneAt }) => type.startsWith('thread.') && !undoneAt).map(({ summary }) => summary)
+}
+const rules = async () => (await page.evaluate<{ text: string }[]>('tolvane.rules()')).map(({ text }) => text)
+
+beforeAll(async () => {
+  agents = new CommandLineAgents()
+  vi.stubEnv('PATH', agents.path)
+  const judgement = { category: 'needs_decision', reply_by: null, confidence: 0.9, safety: false }
+  agents.codex.know('What do you say?', { ...judgement, should_draft: false, tasks: [] })
+  mail = await openMailWindow('microsoft', (mailbox) => receive(mailbox, FIRST))
+  page = mail.page
+  await vi.waitUntil(async () => (await judged()) === FIRST, { timeout: WAIT_LIMIT_MS })
+  await page.evaluate(`location.hash = 'triage'`)
+  await page.reload()
+  await page.locator('.triage-row:focus').waitFor()
+})
+afterAll(async () => {
+  await mail.end()
+  agents.remove()
+})
+
+test('a queue is worked off by keys while mail comes in, and the store holds what was pressed', async () => {
+  const expected = { changes: [] as string[], rules: [] as string[] }
+  const tomorrow = await page.evaluate(`new Date(Date.now() + 86400000).toLocaleDateString('sv')`)
+  /** The thread goes, and the row that comes in its place has the focus. */
+  const clear = async (summary: (subject: string) => string, ...keys: readonly string[]) => {
+    const subject = await here()
+    await press(...keys)
+    await expect.poll(here).not.toBe(subject)
+    expected.changes.push(summary(subject))
+  }
+  for (let round = 1; round <= 10; round++) {
+    receive(mail.service.mailbox, 10)
+    const sync = page.evaluate('tolvane.syncNow()')
+    await press('j')
+    await clear((subject) => `Closed "${subject}"`, 'd')
+    await clear((subject) => `Snoozed "${subject}" until ${tomorrow}`, 's', 'Enter')
+    await clear((subject) => `Hid "${subject}"`, 'Shift+F10', 'ArrowUp', 'ArrowUp', 'Enter')
+    await press('Shift+Tab', 'Enter') // dismisses what is said of it
+
+    const corrected = await here()
+    await press('w')
+    await page.keyboard.type(`Do not ask me again about ${corrected}.`)
+    await press('Tab', 'Enter')
+    await row(corrected).getByRole('textbox').waitFor({ state: 'detached' })
+    expected.rules.push(`Do not ask me again about ${corrected}.`)
+
+    const closedTooEarly = await here()
+    await press('d')
+    await expect.poll(here).not.toBe(closedTooEarly)
+    await press('Shift+Tab', 'Shift+Tab')
+    expect(await focused()).toBe('Undo all')
+    await press('Enter')
+    await row(closedTooEarly).waitFor()
+    await expect.poll(here).not.toBe('')
+    await sync
+  }
+  expect((await changes()).sort()).toEqual(expected.changes.sort())
+  expect((await rules()).sort()).toEqual(expected.rules.sort())
+})
+
+test('whoever writes again meanwhile is neither closed unread nor costs the user a letter', async () => {
+  await press('k')
+  const closing = await here()
+  await answer(closing)
+  await press('d')
+  await expect.poll(here).not.toBe(closing)
+  expect(await changes()).not.toContain(`Closed "${closing}"`)
+
+  const correcting = await here()
+  await press('w')
+  await page.keyboard.type('Ask Anna')
+  await answer(correcting)
+  await refresh()
+  await expect.poll(() => row(closing).count()).toBe(1) // judged anew
+  await page.keyboard.type(' first.')
+  expect(await row(correcting).getByRole('textbox').inputValue()).toBe('Ask Anna first.')
+  await press('Tab', 'Enter')
+  await expect.poll(rules).toContain('Ask Anna first.')
+
+  await expect.poll(here).not.toBe('')
+  const answering = await here()
+  await press('o')
+  await page.getByRole('dialog').getByRole('button', { name: 'Reply', exact: true }).press('Enter')
+  const letter = page.getByRole('dialog').getByLabel('Message body')
+  await expect.poll(() => letter.evaluate((field) => field.matches(':focus'))).toBe(true)
+  await page.keyboard.type('Yes, ')
+  await answer(answering)
+  await refresh()
+  await page.keyboard.type('please.')
+  expect(await letter.inputValue()).toBe('Yes, please.')
+})
+
+test('mail that comes in moves neither the row with the focus nor the one under the pointer', async () => {
+  /** More urgent than all that is there, and held: it stands at the top. */
+  const interrupt = async (subject: string) => {
+    const before = await judged()
+    mail.service.mailbox.add({ subject, text: 'Fire!' })
+    while ((await judged()) === before) await page.evaluate('tolvane.syncNow()')
+    await refresh()
+    await row(subject).waitFor()
+  }
+  const topOf = async (subject: string) => Math.round((await row(subject).boundingBox())?.y ?? Number.NaN)
+  agents.codex.know('Fire!', { confidence: 0.3, urgency_score: 100, category: 'needs_decision', safety: false })
+
+  await page.reload()
+  await page.locator('.triage-row:focus').waitFor()
+  const focusedRow = await here()
+  const before = await topOf(focusedRow)
+  await interrupt('Fire in York')
+  expect(await topOf(focusedRow)).toBe(before)
+
+  await page.getByRole('button', { name: 'Write replies' }).focus()
+  const pointed = page.locator('.triage-row').nth(4)
+  const subject = (await pointed.locator('.triage-subject').textContent()) ?? ''
+  await pointed.getByText('Done').hover()
+  const pointedAt = await topOf(subject)
+  await interrupt('Fire in Leeds')
+  expect(await topOf(subject)).toBe(pointedAt)
+
+  const count = await judged()
+  await pointed.page().mouse.dblclick(...(await middleOf(row(subject).getByText('Done'))))
+  await row(subject).waitFor({ state: 'detached' })
+  expect(await judged()).toBe(count - 1)
+})
+
+async function middleOf(button: Locator): Promise<[number, number]> {
+  const { x, y, width, height } = (await button.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
+  return [x + width / 2, y + height / 2]
+}
