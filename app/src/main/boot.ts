@@ -25,6 +25,7 @@ import type { Desktop } from '@tolvane/desktop/desktop.ts'
 import { registerUserUndo } from './actions/user-undo.ts'
 import { type AgentServices, agentServices } from './agents/agent-services.ts'
 import { drainInBackground } from './agents/drain-agents.ts'
+import { type AlertServices, alertServices } from './alerts/alert-services.ts'
 import type { Outside } from './outside.ts'
 import { Secrets } from './secrets/secrets.ts'
 import { ComposeSender } from './sending/compose-sender.ts'
@@ -33,7 +34,7 @@ import { ComposeWindows } from './windows/compose-windows.ts'
 import { TrayController, trayCounts } from './windows/tray.ts'
 
 /** What handlers and timers work with. All of it is there before the first window can ask. */
-export interface Services extends AgentServices {
+export interface Services extends AgentServices, AlertServices {
   readonly desktop: Desktop
   readonly secrets: Secrets
   readonly db: Db
@@ -65,8 +66,9 @@ export function boot(outside: Outside): Services {
   const secrets = new Secrets(desktop)
   const db = openMailStore(secrets.storeDbPath(), secrets.loadOrCreateStoreKey())
   const journal = openJournal(db)
-  const agentWork = agentServices(db, journal, outside, secrets.jevCredentialStore())
-  const onNews = () => drainInBackground(db, agentWork.runner, 'sync')
+  const alerts = alertServices(db, outside, secrets.remoteNotificationCredentialStore())
+  const agentWork = agentServices(db, journal, outside, { jevKey: secrets.jevCredentialStore(), alerts })
+  const onNews = () => drainInBackground(services, 'sync')
   const session = new MailboxSession({ outside, secrets, db, journal, onNews })
   const isOnline = () => desktop.isOnline()
   const compose = new ComposeRepo(db)
@@ -76,6 +78,7 @@ export function boot(outside: Outside): Services {
 
   const services: Services = {
     ...agentWork,
+    ...alerts,
     desktop,
     secrets,
     db,
@@ -108,10 +111,11 @@ export function boot(outside: Outside): Services {
   return services
 }
 
-function stop({ tray, session, briefJob, db }: Services): void {
+function stop({ tray, session, briefJob, digestJob, db }: Services): void {
   tray.stop()
   session.stop()
   briefJob.stop()
+  digestJob.stop()
   db.close()
 }
 

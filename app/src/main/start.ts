@@ -73,7 +73,8 @@ function tellHowToQuit(): void {
 }
 
 /** From now on the application works with or without a window. */
-function keepRunning({ briefJob, db, desktop, runner, sender, session, tray }: Services): void {
+function keepRunning(services: Services): void {
+  const { briefJob, desktop, digestJob, outboxDelivery, sender, session, tray } = services
   // A send can be undone only where somebody sees it.
   desktop.windows.onAllClosed(() => sender.cancelQueuedComposeSends())
   desktop.lifecycle.onQuitRequested(() => {
@@ -84,12 +85,15 @@ function keepRunning({ briefJob, db, desktop, runner, sender, session, tray }: S
   session.start()
   briefJob.start()
   console.debug(`[brief] next run ${briefJob.nextRunAt?.toISOString()}`)
+  digestJob.start()
+  console.debug(`[digest] next run ${digestJob.nextRunAt?.toISOString()}`)
+  void outboxDelivery.kick()
   // This looks through all mail, for which the first window need not wait.
   const firstWindow = desktop.windows.all()[0]?.loaded ?? Promise.resolve()
   firstWindow
     .then(() => session.settle())
     .catch((error) => console.error('[mailbox] startup read-only reconciliation failed:', error))
-  firstWindow.finally(() => drainInBackground(db, runner, 'startup')).catch(() => {})
+  firstWindow.finally(() => drainInBackground(services, 'startup')).catch(() => {})
 }
 
 function appMenu({ isPackaged, platform, windows }: Desktop) {

@@ -29,7 +29,7 @@ export interface MailSource {
    * These messages as the provider has them now, wherever they lie. One that is missing is gone, or in Trash or Spam. For
    * mail that a full listing of its folder lacks: it may only have been filed elsewhere.
    */
-  fetchMessages?(ids: readonly string[], context: SyncContext): Promise<MessageInput[]>
+  fetchMessages(ids: readonly string[], context: SyncContext): Promise<MessageInput[]>
   fetchAttachment?(messageId: string, attachmentId: string): Promise<Uint8Array>
   /**
    * Makes one delivering request. Whatever goes wrong before it is a `NotSentError`. A source that sends a draft of the
@@ -145,15 +145,12 @@ export interface SyncPage {
 /** The message is gone, or in Trash or Spam. One that was only filed elsewhere is an upsert. */
 export interface Removal {
   readonly id: string
-  /** Absent: the message left the mailbox. */
-  readonly folderId?: string
 }
 
+/** What the provider lists of a folder. What else the mirror has there may be gone, or only have been filed elsewhere. */
 export interface FolderSnapshot {
   readonly folderId: string
   readonly ids: readonly string[]
-  /** The listing stopped at a limit, so older mail is not in it. */
-  readonly capped: boolean
 }
 
 /** The provider can do it; it could if the user signed in again; it can't. */

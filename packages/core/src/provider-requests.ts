@@ -154,10 +154,10 @@ export async function answerOf<Body>(response: Response): Answer<Body> {
 }
 
 /** What a `Retry-After` header asks for, in seconds or as an HTTP date, as milliseconds from now. */
-export function parseRetryAfter(value: string | null): number | undefined {
+export function parseRetryAfter(value: string | null, now = Date.now()): number | undefined {
   if (!value?.trim()) return undefined
   const seconds = Number(value)
-  const waitMs = Number.isNaN(seconds) ? Date.parse(value) - Date.now() : seconds * 1000
+  const waitMs = Number.isNaN(seconds) ? Date.parse(value) - now : seconds * 1000
   return Number.isNaN(waitMs) ? undefined : Math.max(0, waitMs)
 }
 

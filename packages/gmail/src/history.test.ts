@@ -201,8 +201,8 @@ test('a forgotten history lists the mailbox again, and tells what left from what
   expect(listing).toMatchObject({
     wasFullResync: true,
     snapshot: [
-      { folderId: 'INBOX', ids: { length: 3 }, capped: false },
-      { folderId: 'SENT', ids: { length: 2 }, capped: false },
+      { folderId: 'INBOX', ids: { length: 3 } },
+      { folderId: 'SENT', ids: { length: 2 } },
     ],
   })
   expect(mirror.state()).toEqual(stateOf(mailbox, held))

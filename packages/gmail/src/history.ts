@@ -163,7 +163,7 @@ async function newestOf(client: GmailClient, folderId: string, limit: number): P
     ids.push(...(page?.messages ?? []).map(({ id }) => id).slice(0, limit - ids.length))
     pageToken = page?.nextPageToken
   } while (pageToken && ids.length < limit)
-  return { folderId, ids, capped: ids.length >= limit }
+  return { folderId, ids }
 }
 
 /** Gmail's mailbox is synced by Inbox and Sent. Without either, by both. */

@@ -30,8 +30,10 @@ export async function browsePage(
   const messages = listed.filter((_, index) => belongs?.[index] ?? true)
   const next = page?.['@odata.nextLink']
   const nextCursor = next === request.cursor ? undefined : next // it would lead to itself for ever
+  const inputs = await mapBounded(messages, 3, (message) => reader.messageInput(message, context))
   return {
-    messages: await mapBounded(messages, 3, (message) => reader.messageInput(message, context)),
+    messages: inputs,
+    unread: inputs.map(({ id }) => id).filter((id) => reader.requests.givenUp.has(id)),
     nextCursor,
     metadataComplete: nextCursor === undefined,
   }

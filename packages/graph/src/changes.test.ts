@@ -40,7 +40,7 @@ test('a first sync lists each folder whole, and a quiet one costs next to nothin
 test('an empty folder still gets its cursor', async () => {
   const { mirror, inbox } = await syncedMailbox(0)
   expect(await mirror.sync(inbox)).toMatchObject([
-    { upserts: [], cursor: expect.any(String), snapshot: [{ folderId: inbox, ids: [], capped: false }] },
+    { upserts: [], cursor: expect.any(String), snapshot: [{ folderId: inbox, ids: [] }] },
   ])
 })
 

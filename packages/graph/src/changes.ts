@@ -85,7 +85,7 @@ class Pass {
         ...(await this.#news(entries)),
         cursor: writtenCursor(cursor),
         wasFullResync: isListing,
-        snapshot: ids ? [{ folderId, ids, capped: false }] : undefined,
+        snapshot: ids ? [{ folderId, ids }] : undefined,
       }
       if (isLast) this.#latest = { scope, cursor }
     }
@@ -101,7 +101,9 @@ class Pass {
     const knownUntil = changed.at(-1)?.lastModifiedDateTime
     if (!knownUntil) return
     const { scope, cursor } = this.#latest
-    const missed = changed.filter(({ id, parentFolderId }) => !this.#told.has(id) && this.#isOurs(id, parentFolderId))
+    const missed = changed.filter(
+      (message) => !this.#isTold(message) && this.#isOurs(message.id, message.parentFolderId),
+    )
     for (let start = 0; start === 0 || start < missed.length; start += PAGE_SIZE) {
       const page = missed.slice(start, start + PAGE_SIZE)
       const isLast = start + PAGE_SIZE >= missed.length
@@ -118,9 +120,8 @@ class Pass {
   /** A feed may repeat a message, or list it once more after it began again. */
   async #news(entries: readonly DeltaEntry[]): Promise<News> {
     const news = entries.filter((entry) => {
-      const mark = entry['@odata.etag']
-      const isRepeated = mark !== undefined && this.#told.get(entry.id) === mark
-      this.#told.set(entry.id, mark)
+      const isRepeated = this.#isTold(entry)
+      this.#told.set(entry.id, entry['@odata.etag'])
       return !isRepeated
     })
     const { reader } = this.#feed
@@ -129,6 +130,11 @@ class Pass {
         isWhole(entry) ? reader.messageInput(entry, this.#context) : this.#standing(entry.id),
       ),
     )
+  }
+
+  /** As it is now: something may have happened to the message since its feed told of it. */
+  #isTold({ id, '@odata.etag': mark }: DeltaEntry): boolean {
+    return mark !== undefined && this.#told.get(id) === mark
   }
 
   /** The feed says neither where a removed message went nor all of a changed one. */

@@ -13,6 +13,7 @@ interface ErrorDetail {
 export class GraphError extends Error {
   override readonly name = 'GraphError'
   readonly status: number
+  readonly detail: string
   /** Graph's own word for it, such as "ErrorItemNotFound". */
   readonly code?: string
   readonly retryAfterMs?: number
@@ -20,6 +21,7 @@ export class GraphError extends Error {
   constructor({ status, url, detail, code, retryAfterMs }: ErrorDetail) {
     super(`Graph ${status} on ${url}: ${detail}`)
     this.status = status
+    this.detail = detail
     this.code = code
     this.retryAfterMs = retryAfterMs
   }

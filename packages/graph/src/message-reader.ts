@@ -65,7 +65,7 @@ export class MessageReader {
     const envelope = toMessageInput(message, context)
     if (!message.isDraft && this.#isComplete(message.id, context)) return envelope
     this.requests.givenUp.delete(message.id)
-    const plain = { ...envelope, ...textOf(message) }
+    const plain = { ...envelope, ...this.#text(message) }
     const imageIds = richMessageContentIds(plain.bodyRich)
     if (imageIds.length === 0 && !plain.hasAttachments) return plain
     try {
@@ -73,6 +73,16 @@ export class MessageReader {
     } catch (error) {
       if (isUnanswered(error)) throw error
       return plain // a mail must not be lost because of its files
+    }
+  }
+
+  #text(message: GraphMessage): Pick<MessageInput, 'bodyText' | 'bodyRich'> {
+    try {
+      return textOf(message)
+    } catch (error) {
+      console.warn('[graph] the text of a message could not be read and is left for later:', error)
+      this.requests.givenUp.add(message.id)
+      return {} // or it would keep all other mail away
     }
   }
 

@@ -1,3 +1,4 @@
+import type { Outside } from '@tolvane/app/main/outside.ts'
 import { vi } from 'vitest'
 import { FakeClock } from './fake-clock.ts'
 import { FakeGmail } from './gmail/fake-gmail.ts'
@@ -19,6 +20,7 @@ const CONNECTING = {
 export async function openMailWindow<Provider extends 'microsoft' | 'google'>(
   provider: Provider,
   fill: (mailbox: ServiceOf<Provider>['mailbox']) => void,
+  surroundings: Partial<Outside> = {},
 ) {
   const service = (provider === 'google' ? await FakeGmail.start() : await FakeGraph.start()) as ServiceOf<Provider>
   fill(service.mailbox)
@@ -28,7 +30,7 @@ export async function openMailWindow<Provider extends 'microsoft' | 'google'>(
   const app = new TestApp()
   app.desktop.isPackaged = true // else the client ids would be kept beside the sources
   app.desktop.openBrowser = service.openBrowser
-  await app.start({ fetch: service.fetch, clock })
+  await app.start({ fetch: service.fetch, clock, ...surroundings })
   const page = await app.mainPage()
   await page.evaluate(CONNECTING[provider])
   const end = async () => {

@@ -10,11 +10,20 @@ import { clampLimit } from './bounds.ts'
 import type { Handlers } from './handlers.ts'
 
 /** Each request is one pass at most. What keeps it from running is no failure of the call: the outcome says it. */
-export function agentRunHandlers({ agentFailures, retries, runner }: Services): Handlers<AgentRunCalls> {
+export function agentRunHandlers({
+  agentFailures,
+  notifyReviewed,
+  retries,
+  runner,
+}: Services): Handlers<AgentRunCalls> {
   const runQueue = <Name extends AgentName>(name: Name, limit: unknown) =>
     runner.run(name, clampLimit(limit, QUEUE_AGENTS[name].passSize), { trigger: 'you' })
   return {
-    runReviewer: async (limit) => (await runQueue('reviewer', limit)).outcome,
+    runReviewer: async (limit) => {
+      const { outcome, threads } = await runQueue('reviewer', limit)
+      notifyReviewed(threads)
+      return outcome
+    },
     runSorter: async (limit) => toSorterOutcome(await runQueue('sorter', limit)),
     runTasker: async (limit) => toTaskerOutcome(await runQueue('tasker', limit)),
     runDrafter: async (limit) => toDrafterOutcome(await runQueue('drafter', limit)),

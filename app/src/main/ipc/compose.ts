@@ -64,6 +64,7 @@ export function composeHandlers(services: Services): Handlers<ComposeCalls> {
       return toDraftView(sender.queueComposeSend(draftId, asRevision(revision)))
     },
     cancelComposeSend: (call, id) => toDraftView(sender.cancelComposeSend(leased(call, id))),
+    abandonComposeSend: (call, id) => compose.markNeverQueued(leased(call, id)),
     recheckComposeSend: async (call, id) => toDraftView(await sender.recheckComposeSend(leased(call, id))),
     discardComposeDraft: (call, id) => toDraftView(discardComposeDraft({ compose, drafts }, leased(call, id))),
 

@@ -114,15 +114,20 @@ test.each(PROVIDERS)('offline, a sign-in to %s says that there is no connection'
   await expect(app.ask('connectMailbox', provider)).rejects.toThrow(`There is no connection to ${name}.`)
 })
 
-test('a mailbox that does not tell its folders says so, until it does', async () => {
+test('a mailbox that does not tell its folders at first is connected all the same, and says so', async () => {
   const app = await configuredApp()
   app.graph.mailbox.add({ subject: 'Waits' })
-  app.graph.fault = ({ path }) => (path.startsWith('/me/mailFolders') ? { status: 400 } : null)
+  const failFolders = (status: number) => {
+    app.graph.fault = ({ path }) => (path.startsWith('/me/mailFolders') ? { status } : null)
+  }
+  failFolders(503)
   expect(await app.ask('connectMailbox', 'microsoft')).toMatchObject({ folders: 0 })
   await app.passEnded()
-  const { lastError } = (await app.ask('connectionStatus')).sync
-  expect(lastError).toBe('Outlook refused to give the new mail (error 400).')
+  expect((await app.ask('connectionStatus')).sync).toMatchObject({ lastError: expect.stringContaining('503') })
+  failFolders(400)
+  await expect(app.ask('connectMailbox', 'microsoft')).rejects.toThrow('400')
   app.graph.fault = () => null
+  await app.passEnded()
   await app.process.clock.advance(2 * MINUTE_MS)
   expect(await subjects(app)).toEqual(['Waits'])
 })

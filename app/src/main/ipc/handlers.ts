@@ -30,6 +30,7 @@ export const TAKES_CALL = [
   'removeComposeAttachment',
   'queueComposeSend',
   'cancelComposeSend',
+  'abandonComposeSend',
   'recheckComposeSend',
   'discardComposeDraft',
   'saveIncomingAttachment',

@@ -2,6 +2,7 @@ import type { LearnState } from '@tolvane/agents/learner/learn-state.ts'
 import { localDay } from '@tolvane/core/days.ts'
 import type { MemoryEntry } from '@tolvane/core/repos/agents/memory.ts'
 import { supportsBatch } from '@tolvane/providers/provider.ts'
+import { LimitExhaustedError } from '@tolvane/providers/provider-errors.ts'
 import type { MemoryCalls } from '#shared/bridge.ts'
 import type { BackfillState, MemoryItem } from '#shared/views/memory.ts'
 import type { Services } from '../boot.ts'
@@ -46,7 +47,7 @@ export function memoryHandlers(services: Services): Handlers<MemoryCalls> {
       try {
         return { brief: (await briefer.generate()) ?? undefined }
       } catch (error) {
-        return { error: error instanceof Error ? error.message : String(error) }
+        return { error: briefFailure(error) }
       }
     },
 
@@ -55,6 +56,14 @@ export function memoryHandlers(services: Services): Handlers<MemoryCalls> {
     resumeBackfill: () => backfill(learner.resume()),
     cancelBackfill: async () => backfill(await learner.cancel()),
   }
+}
+
+/** For a spent limit the route's own sentence says that the rest comes with the next pass. A brief has none. */
+function briefFailure(error: unknown): string {
+  if (error instanceof LimitExhaustedError) {
+    return `The ${error.provider} subscription has no usage left right now. Retry when it has, or choose another route in Connections.`
+  }
+  return error instanceof Error ? error.message : String(error)
 }
 
 function toMemoryItem(entry: MemoryEntry): MemoryItem {

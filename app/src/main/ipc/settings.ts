@@ -3,27 +3,10 @@ import type { SidebarSortMode } from '@tolvane/core/repos/settings/sidebar-layou
 import type { SettingsCalls } from '#shared/bridge.ts'
 import type { SidebarMutation } from '#shared/views/sidebar.ts'
 import type { Services } from '../boot.ts'
-import { asChoice, asFields, asId, asText } from './arguments.ts'
+import { asChoice, asFields, asId, asText, refuse } from './arguments.ts'
 import type { Handlers } from './handlers.ts'
 
-/** All but the calls about alerts away from this machine: nothing delivers one yet. */
-type Answered = Pick<
-  SettingsCalls,
-  | 'profile'
-  | 'setProfile'
-  | 'notifications'
-  | 'setNotifications'
-  | 'notificationRules'
-  | 'addNotificationRule'
-  | 'updateNotificationRule'
-  | 'removeNotificationRule'
-  | 'viewPrefs'
-  | 'setViewPrefs'
-  | 'sidebarLayout'
-  | 'sidebarMutate'
->
-
-export function settingsHandlers({ settings, sidebar, tray }: Services): Handlers<Answered> {
+export function settingsHandlers({ remoteChannel, settings, sidebar, tray }: Services): Handlers<SettingsCalls> {
   return {
     // Each field of a patch is checked when it is read.
     profile: () => settings.profile(),
@@ -41,6 +24,17 @@ export function settingsHandlers({ settings, sidebar, tray }: Services): Handler
     addNotificationRule: (text) => settings.addNotificationRule(asText(text) ?? ''),
     updateNotificationRule: (id, text) => settings.updateNotificationRule(asId(id), asText(text) ?? ''),
     removeNotificationRule: (id) => settings.removeNotificationRule(asId(id)),
+
+    remoteNotificationStatus: () => remoteChannel.status(),
+    beginTelegramPairing: (token) => remoteChannel.beginTelegramPairing(asText(token) ?? ''),
+    completeTelegramPairing: () => remoteChannel.completeTelegramPairing(),
+    connectRemoteWebhook: async (kind, webhookUrl, destinationLabel) => {
+      const service = asChoice(kind, ['discord', 'slack']) ?? refuse('Choose Discord or Slack.')
+      return remoteChannel.connectWebhook(service, asText(webhookUrl) ?? '', asText(destinationLabel))
+    },
+    testRemoteNotification: () => remoteChannel.test(),
+    pauseRemoteNotification: (paused) => remoteChannel.pause(paused === true),
+    disconnectRemoteNotification: () => remoteChannel.disconnect(),
 
     sidebarLayout: () => sidebar.layout(),
     sidebarMutate: (mutation) => {

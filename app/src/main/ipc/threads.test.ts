@@ -71,6 +71,25 @@ test.each<[string, Change]>([
   expect(journal(app)).toEqual([])
 })
 
+test('a thread that somebody wrote on after the user last saw it is neither closed nor snoozed', async () => {
+  const { tolvane, services } = appWithMail()
+  const state = () => services.db.prepare(`SELECT status, snoozed_until FROM thread WHERE id = 'plan'`).get()
+  const shown = '2026-03-02T08:30:00.000Z'
+  const accountId = services.mail.accountIdForThread('plan') ?? ''
+  const write = (receivedAt: string, isFromMe: boolean) =>
+    receive(services.db, { accountId, threadId: 'plan', receivedAt, isFromMe })
+
+  write('2026-03-11T10:00:00.000Z', false)
+  const before = state()
+  expect(await tolvane.completeThread('plan', shown)).toBeNull()
+  expect(await tolvane.snoozeThread('plan', 'tomorrow', shown)).toBeNull()
+  expect(state()).toEqual(before)
+
+  write('2026-03-11T11:00:00.000Z', true)
+  expect(await tolvane.snoozeThread('plan', 'tomorrow', '2026-03-11T10:00:00.000Z')).not.toBeNull()
+  expect(await tolvane.completeThread('plan', '2026-03-11T10:00:00.000Z')).not.toBeNull()
+})
+
 test('each snooze is undone by itself, down to the first', async () => {
   const app = appWithMail()
   const { tolvane, services } = app

@@ -34,10 +34,10 @@ export function threadHandlers(services: Services): Handlers<ThreadCalls> {
     hiddenThreadCount: () => triage.hiddenCount(),
     restoreHiddenThreads: () => triage.restoreAllHidden(),
 
-    completeThread: (threadId) => completeThread(user, asId(threadId)),
-    snoozeThread: (threadId, preset) => {
+    completeThread: (threadId, newestShown) => completeThread(user, asId(threadId), asText(newestShown)),
+    snoozeThread: (threadId, preset, newestShown) => {
       const until = snoozeDay(asChoice(preset, ['next-week']) ?? 'tomorrow', localDay(new Date()))
-      return snoozeThread(user, asId(threadId), until)
+      return snoozeThread(user, asId(threadId), until, asText(newestShown))
     },
     setThreadHidden: (threadId, hidden) => setThreadHidden(user, asId(threadId), hidden === true),
     markThreadUnread: (threadId, unread) => markThreadUnread(user, asId(threadId), unread === true),

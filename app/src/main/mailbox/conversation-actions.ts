@@ -2,6 +2,8 @@ import type {
   LocalConversationAction,
   MailboxCapabilities,
   ProviderConversationAction,
+  ProviderConversationSnapshot,
+  ProviderMessageState,
 } from '@tolvane/core/mail-source.ts'
 import type { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 
@@ -35,6 +37,26 @@ export function toProviderAction(action: LocalConversationAction, mailbox: Mailb
     case 'set-labels':
       return { kind: 'set-labels', add: action.add.map(remoteId), remove: action.remove.map(remoteId) }
   }
+}
+
+/** Whether the message is as the action leaves it. One that isn't where the action takes messages from stays as it is. */
+export function isDone(action: ProviderConversationAction, { isRead, locations }: ProviderMessageState): boolean {
+  switch (action.kind) {
+    case 'set-read':
+      return isRead === action.read
+    case 'archive':
+      return !locations.includes(action.sourceRemoteId)
+    case 'move':
+      return locations.includes(action.destinationRemoteId) || !locations.includes(action.sourceRemoteId)
+    case 'set-labels':
+      return action.add.every((id) => locations.includes(id)) && !action.remove.some((id) => locations.includes(id))
+  }
+}
+
+/** Whether the message is as it was. */
+export function isRestored(before: ProviderConversationSnapshot, now: ProviderMessageState): boolean {
+  const then = before.messages.find(({ messageId }) => messageId === now.messageId)
+  return then?.isRead === now.isRead && new Set(then.locations).symmetricDifference(new Set(now.locations)).size === 0
 }
 
 /** For the Activity log. */

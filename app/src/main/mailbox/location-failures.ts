@@ -1,4 +1,4 @@
-import { hasNoConnection } from './provider-failures.ts'
+import { hasNoConnection, MAX_CAUSE_DEPTH, noConnection } from './provider-failures.ts'
 
 export interface LocationRequest {
   readonly noun: 'folder' | 'label'
@@ -15,12 +15,9 @@ export function createLocationFailure(failure: unknown, { noun, name, provider }
     case 400:
       return `${provider} did not accept “${name}” as a ${noun} name. Try a different name.`
     default:
-      return hasNoConnection(failure) ? `There is no connection to ${provider}.` : null
+      return hasNoConnection(failure) ? noConnection(provider) : null
   }
 }
-
-/** Causes can lead in a circle. */
-const MAX_CAUSE_DEPTH = 5
 
 /** The HTTP status of a failure, or of what caused it. */
 export function errorStatus(failure: unknown): number | null {

@@ -122,9 +122,12 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
         const { service, writes } = connected
         const last = service.requests.length + faulty
         service.fault = ({ number }) => (number === last ? fault : null)
+        const before = JSON.stringify(connected.allMail())
         const result = await change(connected, connected.archive)
         expect(new Set(writes().map(({ path }) => path)).size).toBe(writes().length)
-        expect(result.succeeded + result.failed.length).toBe(1)
+        const wasMade = JSON.stringify(connected.allMail()) !== before
+        expect(result).toMatchObject({ succeeded: wasMade ? 1 : 0, failed: wasMade ? [] : [{}] })
+        expect(connected.mirroredMail()).toEqual(connected.allMail())
         for (const operationId of result.operationIds)
           await launch(connected)
             .coordinator.undo(operationId)
@@ -132,10 +135,28 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
         wasReached = service.requests.length >= last
         await launch(connected).sync.runOnce()
         await launch(connected).sync.runOnce()
-        expect(connected.mirroredMail()).toEqual(connected.syncedMail())
+        expect(connected.mirroredMail()).toEqual(connected.keptMail())
       }
     },
   )
+
+  test('an undo is told as it went, whichever answer gets lost', async () => {
+    for (let faulty = 1, wasReached = true; wasReached; faulty++) {
+      const connected = await syncedMailbox()
+      const { service } = connected
+      const before = connected.allMail()
+      const [operationId = ''] = (await change(connected, connected.archive)).operationIds
+      const last = service.requests.length + faulty
+      service.fault = ({ number }) => (number === last ? 'answer lost' : null)
+      const undoing = launch(connected).coordinator.undo(operationId)
+      const wasUndone = await undoing.then(
+        () => true,
+        () => false,
+      )
+      expect(JSON.stringify(connected.allMail()) === JSON.stringify(before)).toBe(wasUndone)
+      wasReached = service.requests.length >= last
+    }
+  })
 
   test('a change cut off at any use of the store is not made again, and the next start shows what became of it', async () => {
     for (let uses = 0, isCutOff = true; isCutOff; uses++) {
@@ -165,7 +186,7 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     expect(connected.allMail().map(({ isRead }) => isRead)).toEqual([true, true, true])
     expect(connected.mirroredMail()).toEqual(connected.allMail().filter(({ id }) => id === 'reminder'))
     await launch(connected).sync.runOnce()
-    expect(connected.mirroredMail()).toEqual(connected.syncedMail())
+    expect(connected.mirroredMail()).toEqual(connected.keptMail())
   })
 
   /** Mail that an earlier version stored under the provider's own ids. */

@@ -11,17 +11,14 @@ import type {
 } from '@tolvane/core/mail-source.ts'
 import { AccountRepo } from '@tolvane/core/repos/mailbox/accounts.ts'
 import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
+import { UNDO_SECONDS } from '#shared/undo-time.ts'
 import type { MailMutationResultView, MailMutationTargetView } from '#shared/views/mailbox.ts'
-import { requireCapability, summaryFor, toProviderAction } from './conversation-actions.ts'
-import { canRead, MirroredConversations } from './mirrored-conversations.ts'
+import { isDone, isRestored, requireCapability, summaryFor, toProviderAction } from './conversation-actions.ts'
+import { canRead, MirroredConversations, type ReadableSource } from './mirrored-conversations.ts'
 import { failureText, isDefinitiveFailure } from './provider-failures.ts'
+import { outcomeOf } from './write-outcome.ts'
 import { type Reading, readPending, refreshInterrupted } from './write-preparation.ts'
 
-/**
- * How long a change can be undone, from the end of the whole request: undo is offered only then, and to change many
- * conversations takes longer itself.
- */
-const UNDO_WINDOW_MS = 10_000
 /** How many conversations of one request are at the provider at once. */
 const CONCURRENCY = 4
 
@@ -51,8 +48,8 @@ interface Outcome {
 
 /**
  * Takes what the user changes in the mailbox to the provider. Each conversation's change is recorded before the provider
- * is asked, once, to make it, and the mirror then shows what the provider answered. A change that may or may not have been
- * made is never made again: the next start asks how the conversation stands.
+ * is asked, once, to make it, and the mirror then shows how the conversation stands there. A change that may or may not have
+ * been made is never made again: the next start asks once more.
  */
 export class MailboxOperationCoordinator {
   readonly #options: MailboxOperationCoordinatorOptions
@@ -94,12 +91,16 @@ export class MailboxOperationCoordinator {
   /** Puts the conversation back as it was before the change, unless somebody has touched it since. */
   async undo(operationId: string): Promise<void> {
     const source = this.#requireSource()
-    const restore = source.restoreConversationState?.bind(source)
-    if (!restore) throw new Error('This provider cannot restore mailbox state yet.')
+    if (!canChange(source)) throw new Error('This provider cannot restore mailbox state yet.')
     const { before, after } = this.#undoable(operationId)
     this.#mailbox.updateOperation(operationId, 'undoing')
     const restoring = this.#conversations.withLock(before.threadId, async () => {
-      const restored = await restore(before, after)
+      const restored = await outcomeOf({
+        before: after,
+        make: () => source.restoreConversationState(before, after),
+        read: () => source.fetchConversation(before),
+        isDone: (message) => isRestored(before, message),
+      })
       const isWhole = restored.failed.length === 0
       this.#conversations.show(restored.after, source.provider)
       if (isWhole) this.#mailbox.setLocalMarkedUnread(before.threadId, before.localMarkedUnread)
@@ -169,15 +170,18 @@ export class MailboxOperationCoordinator {
     { accountId, groupId, source, action, providerAction }: ChangeRequest,
     threadId: string,
   ): Promise<Outcome> {
-    if (!source.fetchConversation || !source.applyConversationAction) {
-      throw new Error('Mailbox management is not implemented for this provider.')
-    }
+    if (!canChange(source)) throw new Error('Mailbox management is not implemented for this provider.')
     const known = this.#mailbox.conversation(threadId)
     if (known?.accountId !== accountId) throw new Error('That conversation is not in the connected mailbox.')
     const before = await source.fetchConversation(known)
     const operationId = this.#mailbox.beginOperation({ accountId, groupId, kind: action.kind, target: action, before })
     try {
-      const result = await source.applyConversationAction(before, providerAction)
+      const result = await outcomeOf({
+        before,
+        make: () => source.applyConversationAction(before, providerAction),
+        read: () => source.fetchConversation(before),
+        isDone: (message) => isDone(providerAction, message),
+      })
       const after = action.kind === 'set-read' ? { ...result.after, localMarkedUnread: false } : result.after
       this.#mailbox.updateOperation(operationId, 'reconciling', { after, inverse: before })
       this.#conversations.show(after, source.provider)
@@ -204,8 +208,9 @@ export class MailboxOperationCoordinator {
     if (!isChange || !operation.before || !operation.after) {
       throw new Error('That mailbox operation is not available to undo.')
     }
-    if (Date.now() - this.#mailbox.lastUpdateOfRequest(operation).getTime() > UNDO_WINDOW_MS) {
-      throw new Error('The 10-second mailbox Undo window has expired.')
+    // From the end of the whole request: only then is undo offered, and to change many conversations takes longer itself.
+    if (Date.now() - this.#mailbox.lastUpdateOfRequest(operation).getTime() > UNDO_SECONDS * 1000) {
+      throw new Error(`The ${UNDO_SECONDS}-second mailbox Undo window has expired.`)
     }
     return { before: operation.before, after: operation.after }
   }
@@ -231,6 +236,15 @@ export class MailboxOperationCoordinator {
     if (!source || !canRead(source) || !this.#options.isOnline()) return null
     return { mailbox: this.#mailbox, conversations: this.#conversations, source }
   }
+}
+
+type ChangeableSource = ReadableSource &
+  Required<Pick<MailSource, 'applyConversationAction' | 'restoreConversationState'>>
+
+function canChange(source: MailSource): source is ChangeableSource {
+  return (
+    canRead(source) && source.applyConversationAction !== undefined && source.restoreConversationState !== undefined
+  )
 }
 
 /** A conversation in which there was nothing to change is a success, too. */

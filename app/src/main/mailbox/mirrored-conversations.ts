@@ -1,5 +1,10 @@
 import type { Db } from '@tolvane/core/db/store.ts'
-import type { MailProvider, MailSource, ProviderConversationSnapshot } from '@tolvane/core/mail-source.ts'
+import type {
+  MailProvider,
+  MailSource,
+  ProviderConversationSnapshot,
+  ProviderMessageState,
+} from '@tolvane/core/mail-source.ts'
 import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 
 /** A source that can tell how a conversation stands. */
@@ -50,11 +55,11 @@ export class MirroredConversations {
     this.#db.transaction(() => {
       for (const known of this.#mailbox.conversation(threadId)?.messages ?? []) {
         const { messageId } = known
-        // A mail that the user also got a copy of may lie in two folders under one id of ours.
-        const now =
-          messages.find((message) => message.remoteId === known.remoteId) ??
-          messages.find((message) => message.messageId === messageId) ??
-          known
+        // Under another id it may be a copy of the same mail, unless the ids themselves were of a kind that changed.
+        const isSame = this.#mailbox.hasLastingId(messageId)
+          ? (message: ProviderMessageState) => message.remoteId === known.remoteId
+          : (message: ProviderMessageState) => message.messageId === messageId
+        const now = messages.find(isSame) ?? known
         this.#mailbox.setMessageRead(messageId, now.isRead)
         this.#mailbox.replaceMessageLocations(messageId, accountId, now.locations)
         this.#mailbox.setCurrentRemoteMessageId(messageId, accountId, now.remoteId, format)

@@ -18,15 +18,25 @@ export function isSignInUnreachable(failure: unknown): boolean {
   return reason instanceof TypeError || reason instanceof NoAnswerError || status === 429 || status >= 500
 }
 
+/** Causes can lead in a circle. */
+export const MAX_CAUSE_DEPTH = 5
+
 /** Nothing came back at all, as when the machine is offline. */
-export function hasNoConnection(failure: unknown): boolean {
-  return failure instanceof TypeError || failure instanceof NoAnswerError || isSignInUnreachable(failure)
+export function hasNoConnection(failure: unknown, depth = MAX_CAUSE_DEPTH): boolean {
+  if (failure instanceof TypeError || failure instanceof NoAnswerError || isSignInUnreachable(failure)) return true
+  return depth > 0 && failure instanceof Error && !statusOf(failure) && hasNoConnection(failure.cause, depth - 1)
+}
+
+/** The same for the user. */
+export function noConnection(providerName: string): string {
+  return `There is no connection to ${providerName}.`
 }
 
 export function failureText(failure: unknown): string {
   return (failure instanceof Error && failure.message) || String(failure)
 }
 
-function statusOf(failure: unknown): number {
+/** The HTTP status of the provider's answer, or NaN without one. */
+export function statusOf(failure: unknown): number {
   return Number((failure as { status?: unknown } | null | undefined)?.status)
 }

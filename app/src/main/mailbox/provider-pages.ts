@@ -1,60 +1,80 @@
-import { setImmediate } from 'node:timers/promises'
 import type { Db } from '@tolvane/core/db/store.ts'
-import type { BrowsePageResult, MailSource } from '@tolvane/core/mail-source.ts'
-import { MailMirror } from '@tolvane/core/repos/mail/mail-mirror.ts'
+import type { MailSource } from '@tolvane/core/mail-source.ts'
 import { AccountRepo, type AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
-import { type MailboxQuery, MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
+import { type MailboxQuery, MailboxRepo, type ProviderList } from '@tolvane/core/repos/mailbox/mailbox.ts'
+import { inBackground } from '@tolvane/core/request-gate.ts'
 import type { MailboxHydrationView } from '#shared/views/mailbox.ts'
+import { isWholeHistory } from '#shared/whole-history.ts'
+import { Discovery } from './discovery.ts'
+import { type BrowsableSource, type ListPlace, NEWEST, readListPage } from './read-list-page.ts'
 
-const PAGE_SIZE = 200
-/** A page of Gmail's conversations can hold thousands of messages: too many to be stored at one go. */
-const STORED_AT_ONCE = 50
+/** On a page of the screen's list, unless it says otherwise. */
+const PAGE_ROWS = 200
 
-/** The part of a query that the provider pages through. Its cursor is found by these members in this order. */
-interface ListedMail {
-  readonly locationId: string
-  readonly search: string
+type PageNews = Pick<MailboxHydrationView, 'added' | 'removed'>
+
+/** How far a list was read since somebody came to it, from its newest mail on. */
+interface Visit {
+  readonly begunAt: Date
+  /** Every page is wanted, also when nothing new can be behind it. */
+  readonly isThorough: boolean
+  place: ListPlace
+  /** A provider may lead in a circle. */
+  readonly pastCursors: Set<string>
+  /** The provider has no further page. */
+  isOver: boolean
+  /** A page brought nothing new, and all behind it was here when somebody last went through the whole list. */
+  hasMetKnown: boolean
+  isCostly: boolean
 }
-
-type BrowsableSource = MailSource & Required<Pick<MailSource, 'browsePage'>>
 
 /**
  * Brings mail into the mirror that the sync leaves out: other folders, older mail, what a search finds. It comes page by
- * page, as far as somebody looks, and a list once paged through is not asked for again.
+ * page, as far as somebody looks. Each visit begins with the newest mail, since nobody has told what changed meanwhile.
  */
 export class ProviderPages {
   readonly #db: Db
   readonly #mailbox: MailboxRepo
+  readonly #discovery: Discovery
   readonly #source: () => MailSource | null
   readonly #isOnline: () => boolean
+  readonly #visits = new Map<string, Visit>()
   /** The page that is being fetched of each list. */
-  readonly #running = new Map<string, Promise<MailboxHydrationView>>()
+  readonly #running = new Map<string, Promise<PageNews>>()
 
   constructor(db: Db, source: () => MailSource | null, isOnline: () => boolean) {
     this.#db = db
     this.#mailbox = new MailboxRepo(db)
+    this.#discovery = new Discovery(db)
     this.#source = source
     this.#isOnline = isOnline
   }
 
   /** Fetches the next page. Whoever asks for the same list meanwhile gets the same page. */
-  async hydrate(account: AccountRow, query: MailboxQuery): Promise<MailboxHydrationView> {
+  async hydrate(account: AccountRow, query: MailboxQuery, isNewVisit = false): Promise<MailboxHydrationView> {
     const source = await this.#browsableSource()
     if (!source) return { added: 0, complete: false, localCacheOnly: true }
-    const list = listedMail(query)
+    const list = providerList(query)
     const key = keyOf(account, list)
-    const page =
-      this.#running.get(key) ?? this.#fetchNext(source, account, list).finally(() => this.#running.delete(key))
+    const running = this.#running.get(key)
+    const known = isNewVisit && !running ? undefined : this.#visits.get(key)
+    const visit = known ?? newVisit()
+    this.#visits.set(key, visit)
+    const fetchNext = () => this.#fetchNext(source, account, list, visit).finally(() => this.#running.delete(key))
+    // To read a whole history takes long, and others want to be served meanwhile.
+    const isAwaited = visit.place === NEWEST || !isWholeHistory(query)
+    const page = running ?? (isAwaited ? fetchNext() : inBackground(fetchNext))
     this.#running.set(key, page)
-    return page
+    const news = await page
+    const complete = visit.isOver || visit.hasMetKnown
+    return { ...news, complete, localCacheOnly: false, isPartial: this.#isPartial(account, query, visit) }
   }
 
   /** Fetches all that the provider has for the query, and then gives the number of conversations that match it. */
   async count(account: AccountRow, query: MailboxQuery): Promise<number> {
-    const list = listedMail(query)
-    const key = keyOf(account, list)
+    const key = keyOf(account, providerList(query))
     while (this.#running.has(key)) await this.#running.get(key)?.catch(() => {})
-    this.#mailbox.resetCursor(account.id, list.locationId, list)
+    this.#visits.set(key, newVisit({ isThorough: true }))
     for (let isComplete = false; !isComplete; ) {
       const page = await this.hydrate(account, query)
       if (page.localCacheOnly) {
@@ -72,31 +92,42 @@ export class ProviderPages {
     return (await source.capabilities()).remoteSearch === 'available' ? source : null
   }
 
-  async #fetchNext(source: BrowsableSource, account: AccountRow, list: ListedMail): Promise<MailboxHydrationView> {
-    const { locationId, search } = list
-    const cursor = this.#mailbox.cursor(account.id, locationId, list)
-    if (cursor?.exhausted) return { added: 0, complete: true, localCacheOnly: false }
-    const request = {
-      locationId: locationId.startsWith('@') ? locationId : (this.#mailbox.locationRemoteId(locationId) ?? locationId),
-      search: search || undefined,
-      cursor: cursor?.providerCursor ?? undefined,
-      pageSize: PAGE_SIZE,
-    }
-    const myAddresses = new Set(new AccountRepo(this.#db).all().map(({ email }) => email.toLowerCase()))
-    const page = await source.browsePage(request, { accountId: account.id, mailbox: account.email, myAddresses })
-    await this.#store(account, list, page)
-    const { messages, nextCursor, metadataComplete } = page
-    return { added: messages.length, complete: !nextCursor && metadataComplete, localCacheOnly: false }
+  async #fetchNext(source: BrowsableSource, account: AccountRow, list: ProviderList, visit: Visit): Promise<PageNews> {
+    const wholeAt = this.#mailbox.wholeListReadAt(account.id, list)
+    visit.isOver ||= this.#isDiscarding(account, list) || (wholeAt !== null && this.#isFollowed(source, account, list))
+    if (visit.isOver) return { added: 0, removed: 0 }
+    const mailbox = { db: this.#db, source, account, discovery: this.#discovery }
+    const { added, removed, isCostly, next } = await readListPage(mailbox, list, visit.place)
+    const { cursor = '', reachesTo } = next
+    const isOldNews = added === 0 && wholeAt !== null && reachesTo < wholeAt
+    Object.assign(visit, { place: next, isCostly, hasMetKnown: isOldNews && !visit.isThorough })
+    visit.isOver = cursor === '' || visit.pastCursors.has(cursor)
+    visit.pastCursors.add(cursor)
+    if (visit.isOver || visit.hasMetKnown) this.#mailbox.saveWholeList(account.id, list, visit.begunAt)
+    return { added, removed }
   }
 
-  /** The cursor comes last: after a crash the same page is fetched again. */
-  async #store({ id }: AccountRow, list: ListedMail, { messages, nextCursor }: BrowsePageResult): Promise<void> {
-    const mirror = new MailMirror(this.#db)
-    for (let start = 0; start < messages.length; start += STORED_AT_ONCE) {
-      mirror.upsertMessages(messages.slice(start, start + STORED_AT_ONCE))
-      await setImmediate()
-    }
-    this.#mailbox.saveCursor(id, list.locationId, list, nextCursor)
+  /** What was thrown away is not for the mirror, and so not for the agents. */
+  #isDiscarding({ id }: AccountRow, { locationId }: ProviderList): boolean {
+    const role = this.#mailbox.locations(id).find((place) => place.id === locationId)?.systemRole
+    return ['deleteditems', 'junkemail'].includes(role?.toLowerCase() ?? '')
+  }
+
+  /** The sync keeps a followed folder as it is at the provider. One cursor for all mail begins with the newest only. */
+  #isFollowed({ cursorScope }: MailSource, account: AccountRow, { locationId, search }: ProviderList): boolean {
+    if (cursorScope === 'account' || search) return false
+    const remoteId = this.#mailbox.locationRemoteId(locationId)
+    return new AccountRepo(this.#db).watchedFolders(account.id).some(({ id }) => id === remoteId)
+  }
+
+  /** Whether more mail may belong on the page that the query asks for, or right behind it. */
+  #isPartial(account: AccountRow, query: MailboxQuery, { isOver, hasMetKnown, isCostly, place }: Visit): boolean {
+    // Older mail can have come into the list since, but to look for it all is worth only what it costs.
+    if (isOver || (hasMetKnown && (isCostly || isWholeHistory(query)))) return false
+    if (isWholeHistory(query)) return true
+    const { offset = 0, limit = PAGE_ROWS } = query
+    const [next] = this.#mailbox.browse(account.id, { ...query, offset: offset + limit, limit: 1 })
+    return !next || next.receivedAt < place.reachesTo
   }
 }
 
@@ -104,10 +135,15 @@ function canBrowse(source: MailSource): source is BrowsableSource {
   return source.browsePage !== undefined
 }
 
-function listedMail({ locationId, search }: MailboxQuery): ListedMail {
+function newVisit({ isThorough = false } = {}): Visit {
+  const place = { place: NEWEST, pastCursors: new Set<string>() }
+  return { begunAt: new Date(), isThorough, ...place, isOver: false, hasMetKnown: false, isCostly: false }
+}
+
+function providerList({ locationId, search }: MailboxQuery): ProviderList {
   return { locationId: locationId || '@all', search: search?.trim() ?? '' }
 }
 
-function keyOf({ id }: AccountRow, list: ListedMail): string {
+function keyOf({ id }: AccountRow, list: ProviderList): string {
   return `${id}:${JSON.stringify(list)}`
 }

@@ -1,59 +1,76 @@
 import { setImmediate } from 'node:timers/promises'
 import type { Db } from '@tolvane/core/db/store.ts'
-import { ACCOUNT_SCOPE, type FolderSnapshot, type SyncPage } from '@tolvane/core/mail-source.ts'
-import { MailMirror } from '@tolvane/core/repos/mail/mail-mirror.ts'
+import { ACCOUNT_SCOPE, type MessageInput, type SyncPage } from '@tolvane/core/mail-source.ts'
+import { type Listing, MailMirror } from '@tolvane/core/repos/mail/mail-mirror.ts'
+import { MailRechecks } from '@tolvane/core/repos/mail/mail-rechecks.ts'
 import { AccountRepo } from '@tolvane/core/repos/mailbox/accounts.ts'
+import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 
-export interface StoredPage {
-  /** Messages written, whether new or known. */
-  readonly upserted: number
+export interface StoredMail {
+  /** The provider's ids of the messages written, whether new or known. */
+  readonly upsertedIds: readonly string[]
   /** Messages that were in the mirror and are gone. */
   readonly removed: number
+  /** Messages that tell the agents something new, and have given their threads back to them. */
+  readonly news: number
 }
 
 /**
  * Brings one page of changes into the mirror, wholly or not at all. A cursor is written after all that it stands for: one
  * that outlived its page would make the next pass skip that mail for good.
  */
-export async function storePage(db: Db, accountId: string, page: SyncPage): Promise<StoredPage> {
-  const mirror = new MailMirror(db)
-  const listings = (page.wasFullResync && page.snapshot) || []
+export async function storePage(db: Db, accountId: string, page: SyncPage): Promise<StoredMail> {
+  for (const listing of listingsOf(db, accountId, page)) await doubtUnlisted(db, listing)
   await breath() // the source has just made text of the page's mail
-  let { upserted, removed } = db.transaction(() => {
-    const upserted = mirror.upsertMessages(page.upserts)
-    let removed = 0
-    for (const [folderId, removals] of Map.groupBy(page.removed, (removal) => removal.folderId)) {
-      const ids = removals.map(({ id }) => id)
-      removed += mirror.markDeleted(ids, folderId, accountId)
-    }
-    if (listings.length === 0) saveCursor(db, accountId, page)
-    return { upserted, removed }
-  })()
-  if (listings.length > 0) {
-    removed += await removeUnlisted(mirror, accountId, listings)
+  const stored = db.transaction(() => {
+    const removedIds = page.removed.map(({ id }) => id)
+    const stored = storeMail(db, accountId, page.upserts, removedIds)
+    new MailRechecks(db).add(accountId, page.unread ?? [])
     saveCursor(db, accountId, page)
-  }
+    return stored
+  })()
   await breath() // the store tidies up after new mail
-  return { upserted, removed }
+  return stored
+}
+
+export function storeMail(
+  db: Db,
+  accountId: string,
+  messages: readonly MessageInput[],
+  removedIds: readonly string[],
+): StoredMail {
+  const mirror = new MailMirror(db)
+  return db.transaction(() => {
+    const news = mirror.upsertMessages(messages)
+    return { upsertedIds: messages.map(({ id }) => id), removed: mirror.markDeleted(removedIds, accountId), news }
+  })()
 }
 
 /**
- * Mail that left while the cursor was too old is named by no removal, now or later: only the full listing lacks it. A
- * folder can hold so much that it is compared in steps.
+ * Mail that a listing lacks may be gone or only have been filed elsewhere, so the provider has to be asked about each.
+ * Gives the provider's ids. There can be so much of it that others must have their turn meanwhile.
  */
-async function removeUnlisted(
-  mirror: MailMirror,
-  accountId: string,
-  listings: readonly FolderSnapshot[],
-): Promise<number> {
-  let removed = 0
-  for (const { folderId, ids, capped } of listings) {
-    for (const step of mirror.reconcileFolder(accountId, folderId, ids, capped)) {
-      removed += step
-      await breath()
-    }
+export async function doubtUnlisted(db: Db, listing: Listing): Promise<string[]> {
+  const rechecks = new MailRechecks(db)
+  const doubtful: string[] = []
+  for (const ids of new MailMirror(db).unlisted(listing)) {
+    rechecks.add(listing.accountId, ids)
+    doubtful.push(...ids)
+    await breath()
   }
-  return removed
+  return doubtful
+}
+
+/** What the page tells of whole folders. It does so when there was no telling what had changed. */
+function listingsOf(db: Db, accountId: string, { scope, wasFullResync, snapshot }: SyncPage): Listing[] {
+  if (!wasFullResync || !snapshot) return []
+  // One cursor told the changes of all mail, so now all is in doubt that isn't listed, wherever it lies.
+  if (scope === ACCOUNT_SCOPE) return [{ accountId, listedIds: snapshot.flatMap(({ ids }) => ids) }]
+  const places = new MailboxRepo(db).locations(accountId)
+  return snapshot.map(({ folderId, ids }) => {
+    const placeId = places.find(({ remoteId }) => remoteId === folderId)?.id ?? folderId
+    return { accountId, placeId, listedIds: ids }
+  })
 }
 
 function saveCursor(db: Db, accountId: string, { scope, cursor }: SyncPage): void {

@@ -35,11 +35,11 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     const connected = await filledMailbox()
     const { sync } = launch(connected)
     expect(await sync.runOnce()).toMatchObject({ upserted: 6, removed: 0 })
-    expect(connected.mirroredMail()).toEqual(connected.syncedMail())
+    expect(connected.mirroredMail()).toEqual(connected.keptMail())
 
     changeElsewhere(connected)
     await sync.runOnce()
-    expect(connected.mirroredMail()).toEqual(connected.syncedMail())
+    expect(connected.mirroredMail()).toEqual(connected.keptMail())
 
     expect(await sync.runOnce()).toMatchObject({ upserted: 0, removed: 0, resynced: [] })
     expect(new Journal(connected.db).recent().map(({ type, has_side_effect }) => [type, has_side_effect])).toEqual([
@@ -59,7 +59,7 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     connected.service.expireCursors()
     const report = await sync.runOnce()
     expect(report?.resynced.length).toBeGreaterThan(0)
-    expect(connected.mirroredMail()).toEqual(connected.syncedMail())
+    expect(connected.mirroredMail()).toEqual(connected.keptMail())
   })
 
   test.each<Fault>(['no answer', { status: 400 }])(
@@ -71,12 +71,12 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
         const { sync } = launch(connected)
         const last = service.requests.length + faulty
         service.fault = ({ number }) => (number === last ? fault : null)
-        await sync.runOnce()
+        while (!(await sync.runOnce())); // what was archived before it was ever read stays unknown
         changeElsewhere(connected)
         await sync.runOnce()
         wasReached = service.requests.length >= last
         await sync.runOnce()
-        expect(connected.mirroredMail()).toEqual(connected.syncedMail())
+        expect(connected.mirroredMail()).toEqual(connected.keptMail())
       }
     },
   )
@@ -116,6 +116,41 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     },
   )
 
+  test('a pass that is stopped leaves the rest to the next one', async () => {
+    const connected = await connectedMailbox(provider)
+    for (let n = 0; n < 120; n++) connected.mailbox.add({ id: `${n}` })
+    const { sync } = launch(connected)
+    connected.service.fault = () => {
+      if (sync.status.progress?.upserted) sync.stop()
+      return null
+    }
+    await sync.runOnce()
+    const stored = connected.mirroredMail().length
+    expect(stored).toBeGreaterThan(0)
+    expect(stored).toBeLessThan(120)
+    expect(sync.status.lastSyncAt).toBeUndefined()
+    await launch(connected).sync.runOnce()
+    expect(connected.mirroredMail()).toEqual(connected.keptMail())
+  })
+
+  test('a mail that can not be read holds up no other, and comes as soon as it can', async () => {
+    const connected = await connectedMailbox(provider)
+    const { service, mailbox, clock } = connected
+    const { sync } = launch(connected)
+    mailbox.add({ id: 'broken', attachments: [{ name: 'a.txt', contentType: 'text/plain', content: 'Ten euros' }] })
+    mailbox.add({ id: 'sound' })
+    const text = () => connected.db.prepare('SELECT attachment_text FROM message WHERE has_attachments').pluck().get()
+    service.fault = ({ path }) =>
+      path.startsWith('/messages/broken') || path.includes('/attachments') ? { status: 503 } : null
+    for (let pass = 0; pass < 4; pass++) await sync.runOnce()
+    expect(connected.mirroredMail()).toContainEqual(expect.objectContaining({ id: 'sound' }))
+    expect(text()).toBeFalsy()
+    service.fault = () => null
+    await new Promise<void>((resume) => clock.after(60 * MINUTE_MS, resume))
+    await sync.runOnce()
+    expect(text()).toContain('Ten euros')
+  })
+
   test('nothing is lost when the process ends at any use of the store', async () => {
     const connected = await filledMailbox()
     let passes = 0
@@ -124,7 +159,7 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
       isDone = (await sync.runOnce()) !== null
     }
     expect(passes).toBeGreaterThan(20)
-    expect(connected.mirroredMail()).toEqual(connected.syncedMail())
+    expect(connected.mirroredMail()).toEqual(connected.keptMail())
   })
 
   async function signedInSync() {
@@ -156,12 +191,12 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     await pass(10)
     expect(failures).toHaveLength(5)
     expect(sync.status).toMatchObject({ requiresReconnect: false, lastSyncAt: '2026-03-02T09:00:00.000Z' })
-    expect(sync.status.lastError).toContain('fetch failed')
+    expect(sync.status.lastError).toBe(`There is no connection to ${provider === 'google' ? 'Gmail' : 'Outlook'}.`)
 
     const signInHosts = ['login.microsoftonline.com', 'oauth2.googleapis.com']
     service.fault = ({ host }) => (signInHosts.includes(host) ? { status: 503 } : null)
     await pass(2)
-    expect(sync.status).toMatchObject({ requiresReconnect: false, lastError: expect.stringContaining('503') })
+    expect(sync.status).toMatchObject({ requiresReconnect: false, lastError: expect.stringContaining('no connection') })
 
     service.mailbox.add({})
     service.fault = () => null
@@ -183,7 +218,9 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     expect(sync.status).toMatchObject({
       running: false,
       requiresReconnect: true,
-      lastError: `${name} authorization needs to be renewed. Reconnect to resume automatic sync. Your downloaded mail stays on this device.`,
+      lastError: expect.stringContaining(
+        `${name} authorization needs to be renewed. Reconnect to resume automatic sync. Your downloaded mail stays on this device.`,
+      ),
     })
   })
 })

@@ -2,16 +2,25 @@ import { type Clock, systemClock } from '@tolvane/core/clock.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
 import { NotSignedInError } from '@tolvane/core/mail-errors.ts'
-import { ACCOUNT_SCOPE, type MailSource, type SyncContext, type SyncScope } from '@tolvane/core/mail-source.ts'
+import { ACCOUNT_SCOPE, type MailSource, type SyncScope } from '@tolvane/core/mail-source.ts'
 import { ComposeRepo } from '@tolvane/core/repos/compose/compose.ts'
+import { MailMirror } from '@tolvane/core/repos/mail/mail-mirror.ts'
 import { AccountRepo, type AccountRow, type FolderRow } from '@tolvane/core/repos/mailbox/accounts.ts'
 import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
+import { inBackground } from '@tolvane/core/request-gate.ts'
 import { providerLabel } from '#shared/text/mailbox-labels.ts'
 import type { SyncReport, SyncState } from '#shared/views/connection.ts'
+import { Discovery } from './discovery.ts'
+import { PassTally } from './pass-tally.ts'
 import { failureText, isSignInUnreachable } from './provider-failures.ts'
+import { recheckDue } from './recheck-mail.ts'
 import { storePage } from './store-page.ts'
+import { syncContext } from './sync-context.ts'
+import { syncFailure } from './sync-failure.ts'
 
 const SYNC_INTERVAL_MS = 120_000
+/** How old the list of folders may become. A folder in which mail turns up is found at once. */
+const DISCOVERY_INTERVAL_MS = 15 * 60_000
 
 export interface SyncServiceOptions {
   readonly db: Db
@@ -19,6 +28,8 @@ export interface SyncServiceOptions {
   readonly journal: Journal
   /** Told about every pass that succeeded. */
   readonly onReport?: (report: SyncReport) => void
+  /** Told after a pass that brought something for the agents to read, also when it failed later on. */
+  readonly onNews?: () => void
   readonly onError?: (failure: unknown) => void
   readonly intervalMs?: number
   readonly clock?: Clock
@@ -28,18 +39,24 @@ export interface SyncServiceOptions {
 export class SyncService {
   readonly #options: SyncServiceOptions
   readonly #accounts: AccountRepo
+  readonly #discovery: Discovery
   readonly #clock: Clock
   readonly #intervalMs: number
+  /** When the folders were last listed. */
+  #discoveredAt = Number.NEGATIVE_INFINITY
   #cancelTick: (() => void) | null = null
+  #isStopped = false
   #running = false
   #progress: SyncState['progress']
   #lastSyncAt: string | undefined
   #lastError: string | undefined
   #requiresReconnect = false
+  #hasNews = false
 
   constructor(options: SyncServiceOptions) {
     this.#options = options
     this.#accounts = new AccountRepo(options.db)
+    this.#discovery = new Discovery(options.db)
     this.#clock = options.clock ?? systemClock
     this.#intervalMs = options.intervalMs ?? SYNC_INTERVAL_MS
   }
@@ -56,45 +73,31 @@ export class SyncService {
   }
 
   start(): void {
+    this.#isStopped = false
     if (!this.#cancelTick && !this.#requiresReconnect) this.#tick()
   }
 
-  /** A pass under way runs to its end. */
+  /** A pass under way ends with the page that it is at, and the next one goes on from there. */
   stop(): void {
+    this.#isStopped = true
     this.#cancelTick?.()
     this.#cancelTick = null
   }
 
   /** The grant is gone. Until the user signs in again, every pass would only fail the same way. */
-  awaitSignIn(): void {
+  awaitSignIn(advice = ''): void {
     this.stop()
     this.#requiresReconnect = true
     const provider = providerLabel(this.#options.source.provider)
-    this.#lastError = `${provider} authorization needs to be renewed. Reconnect to resume automatic sync. Your downloaded mail stays on this device.`
+    this.#lastError =
+      `${provider} authorization needs to be renewed. Reconnect to resume automatic sync. Your downloaded mail stays on this device. ${advice}`.trim()
   }
 
-  /** Registers the mailbox's folders. May be repeated at any time: what the user chose to watch stays. */
+  /** Registers the mailbox's folders. Passes do so themselves, but somebody may not want to wait for one. */
   async discoverFolders(accountId: string): Promise<{ total: number; watched: number }> {
-    const { db, source } = this.#options
-    const folders = await source.listFolders()
-    this.#accounts.upsertFolders(accountId, folders)
-
-    const locations = (await source.listLocations?.()) ?? []
-    const mailbox = new MailboxRepo(db)
-    db.transaction(() => {
-      // A parent may be listed after its children, and can be named only once it is stored.
-      for (const location of locations) mailbox.upsertLocation({ ...location, accountId, parentRemoteId: undefined })
-      for (const location of locations) mailbox.upsertLocation({ ...location, accountId })
-    })()
-
-    const watched = folders.filter((folder) => folder.watched).length
-    if (watched === 0) {
-      // No names: a folder's can tell as much as a subject.
-      console.warn(
-        `[sync] connected a mailbox with ${folders.length} folders but matched none worth watching. Nothing will sync until folders are picked in Connections. The full list is in Connections.`,
-      )
-    }
-    return { total: folders.length, watched }
+    const found = await this.#discovery.discover(this.#options.source, accountId)
+    this.#discoveredAt = this.#clock.now().getTime()
+    return found
   }
 
   /**
@@ -107,7 +110,7 @@ export class SyncService {
     try {
       const account = this.#accounts.primary()
       if (!account) return null
-      const report = await this.#pass(account)
+      const report = await inBackground(() => this.#pass(account))
       this.#options.onReport?.(report)
       return report
     } catch (error) {
@@ -116,6 +119,8 @@ export class SyncService {
     } finally {
       this.#running = false
       this.#progress = undefined
+      if (this.#hasNews) this.#options.onNews?.()
+      this.#hasNews = false
     }
   }
 
@@ -126,46 +131,71 @@ export class SyncService {
   }
 
   async #pass(account: AccountRow): Promise<SyncReport> {
-    const { db, source, journal } = this.#options
-    const startedAt = this.#clock.now().getTime()
+    const { db, journal } = this.#options
+    const startedAt = this.#clock.now()
+    await this.#renewFolders(account.id)
     const folders = this.#accounts.watchedFolders(account.id)
-    const scopes = source.cursorScope === 'account' ? [accountScope(account, folders)] : folders.map(folderScope)
-    const resynced = new Set<string>()
-    let upserted = 0
-    let removed = 0
-    if (scopes[0]) this.#progress = { upserted, folder: scopes[0].label }
-    for await (const page of source.changes(scopes, this.#context(account))) {
-      if (page.wasFullResync) resynced.add(page.label)
-      const stored = await storePage(db, account.id, page)
-      upserted += stored.upserted
-      removed += stored.removed
-      this.#progress = { upserted, folder: page.label }
+    const tally = new PassTally()
+    let isCurrent = false
+    try {
+      isCurrent = await this.#read(account, folders, tally, startedAt)
+    } finally {
+      this.#hasNews = tally.news > 0
     }
-    this.#lastError = undefined
     new ComposeRepo(db).purgeHydratedSentAttachments()
     const endedAt = this.#clock.now()
-    this.#lastSyncAt = endedAt.toISOString()
-
-    const report: SyncReport = {
-      folders: folders.length,
-      upserted,
-      removed,
-      resynced: [...resynced],
-      durationMs: endedAt.getTime() - startedAt,
+    if (isCurrent) {
+      this.#lastError = undefined
+      this.#lastSyncAt = endedAt.toISOString()
     }
-    if (upserted + removed > 0) recordPass(journal, account.id, report)
+    const report = tally.report(folders.length, endedAt.getTime() - startedAt.getTime())
+    if (report.upserted + report.removed > 0) recordPass(journal, account.id, report)
     return report
   }
 
-  #context({ id, email }: AccountRow): SyncContext {
-    const myAddresses = new Set(this.#accounts.all().map((account) => account.email.toLowerCase()))
-    return { accountId: id, mailbox: email, myAddresses }
+  /** False when it was stopped before it had read everything. */
+  async #read(account: AccountRow, folders: readonly FolderRow[], tally: PassTally, startedAt: Date): Promise<boolean> {
+    const { db, source } = this.#options
+    const scopes = source.cursorScope === 'account' ? [accountScope(account, folders)] : folders.map(folderScope)
+    const mirror = new MailMirror(db)
+    const context = syncContext(db, account, (id) => mirror.holds(account.id, id))
+    if (scopes[0]) this.#progress = { upserted: 0, folder: scopes[0].label }
+    for await (const page of source.changes(scopes, context)) {
+      await this.#discovery.knowPlacesOf(page.upserts, source, account.id)
+      tally.add(await storePage(db, account.id, page), page)
+      this.#progress = { upserted: tally.upserted, folder: page.label }
+      if (this.#isStopped) return false
+    }
+    if (source.cursorScope === 'folder') this.#markWhole(account, folders, startedAt)
+    for await (const stored of recheckDue(db, source, context, startedAt)) tally.add(stored)
+    return true
+  }
+
+  /** Nobody needs to ask the provider for the lists of these folders. */
+  #markWhole({ id: accountId }: AccountRow, folders: readonly FolderRow[], readAt: Date): void {
+    const mailbox = new MailboxRepo(this.#options.db)
+    for (const { id, remoteId } of mailbox.locations(accountId)) {
+      if (folders.some((folder) => folder.id === remoteId)) {
+        mailbox.saveWholeList(accountId, { locationId: id, search: '' }, readAt)
+      }
+    }
+  }
+
+  /** Without any folder the pass would find nothing to do, and call that a success. */
+  async #renewFolders(accountId: string): Promise<void> {
+    if (this.#clock.now().getTime() - this.#discoveredAt < DISCOVERY_INTERVAL_MS) return
+    try {
+      await this.discoverFolders(accountId)
+    } catch (error) {
+      if (error instanceof NotSignedInError || this.#accounts.folders(accountId).length === 0) throw error
+      console.warn('[sync] the folders could not be listed, and are as they were:', failureText(error))
+    }
   }
 
   #fail(error: unknown): void {
     const failure = isSignInUnreachable(error) ? (error as Error).cause : error
-    this.#lastError = failureText(failure)
-    if (failure instanceof NotSignedInError) this.awaitSignIn()
+    this.#lastError = syncFailure(error, this.#options.source.provider)
+    if (failure instanceof NotSignedInError) this.awaitSignIn(failure.advice)
     this.#options.onError?.(failure)
   }
 }

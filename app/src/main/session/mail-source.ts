@@ -1,31 +1,58 @@
 import { setTimeout } from 'node:timers/promises'
 import { attachmentContext } from '@tolvane/attachments/attachment-context.ts'
+import type { Clock } from '@tolvane/core/clock.ts'
 import type { MailSource } from '@tolvane/core/mail-source.ts'
 import type { ProviderOptions } from '@tolvane/core/provider-requests.ts'
 import type { AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
+import { RequestGate } from '@tolvane/core/request-gate.ts'
 import type { GmailAuth } from '@tolvane/gmail/gmail-auth.ts'
 import { GmailClient } from '@tolvane/gmail/gmail-client.ts'
 import { GmailMailSource } from '@tolvane/gmail/gmail-mail-source.ts'
+import { gmailGate } from '@tolvane/gmail/request-costs.ts'
 import type { GraphAuth } from '@tolvane/graph/graph-auth.ts'
 import { GraphClient } from '@tolvane/graph/graph-client.ts'
 import { GraphMailSource } from '@tolvane/graph/graph-mail-source.ts'
 import { isGoogle } from '../mailbox/account-rules.ts'
 import { isSignInUnreachable } from '../mailbox/provider-failures.ts'
+import type { Outside } from '../outside.ts'
 import type { SignInClients } from './sign-in-clients.ts'
 
-type Fetch = typeof globalThis.fetch
+/** How a mailbox's requests leave. */
+export type Road = Required<Pick<ProviderOptions, 'fetch' | 'clock' | 'gate'>>
+
+/** The one gate of each mailbox: what still runs with an earlier grant counts, too. */
+export class Roads {
+  readonly #outside: Pick<Outside, 'fetch' | 'clock' | 'requestClock'>
+  readonly #gates = new Map<string, RequestGate>()
+
+  constructor(outside: Pick<Outside, 'fetch' | 'clock' | 'requestClock'>) {
+    this.#outside = outside
+  }
+
+  to(account: AccountRow | null): Road {
+    const { fetch, clock, requestClock = clock } = this.#outside
+    const mailbox = `${account?.provider} ${account?.id}`
+    const gate = this.#gates.get(mailbox) ?? (isGoogle(account) ? gmailGate : graphGate)(requestClock)
+    this.#gates.set(mailbox, gate)
+    return { fetch, clock: requestClock, gate }
+  }
+}
+
+/** Microsoft takes no more requests at a time. */
+const graphGate = (clock: Clock) => new RequestGate({ atOnce: 4, clock })
 
 /**
  * The way to the account's mailbox, or null while its provider is not configured. It works with that account's grant
  * alone: after the user has signed in to another mailbox, this one must neither read nor send there.
  */
-export function buildSource(account: AccountRow | null, clients: SignInClients, fetch: Fetch): MailSource | null {
-  if (account && isGoogle(account)) return clients.google && gmailSource(account.email, clients.google, fetch)
-  return clients.auth && graphSource(account?.home_account_id ?? undefined, clients.auth, fetch)
+export function buildSource(account: AccountRow | null, clients: SignInClients, road: Road): MailSource | null {
+  if (account && isGoogle(account)) return clients.google && gmailSource(account.email, clients.google, road)
+  return clients.auth && graphSource(account?.home_account_id ?? undefined, clients.auth, road)
 }
 
-function gmailSource(email: string, auth: GmailAuth, fetch: Fetch): MailSource {
-  const client = new GmailClient({ token: () => auth.accessToken(email), fetch, onThrottle: sayWait('Gmail') })
+function gmailSource(email: string, auth: GmailAuth, road: Road): MailSource {
+  const token = (refused?: string) => auth.accessToken(email, refused)
+  const client = new GmailClient({ ...road, token, onThrottle: sayWait('Gmail') })
   return new GmailMailSource(client, {
     canSend: () => auth.canSend(),
     canModify: () => auth.canModify(),
@@ -35,9 +62,9 @@ function gmailSource(email: string, auth: GmailAuth, fetch: Fetch): MailSource {
   })
 }
 
-function graphSource(homeAccountId: string | undefined, auth: GraphAuth, fetch: Fetch): MailSource {
-  const token = () => auth.accessToken(homeAccountId)
-  const client = new GraphClient({ token, fetch, onThrottle: sayWait('Graph') })
+function graphSource(homeAccountId: string | undefined, auth: GraphAuth, road: Road): MailSource {
+  const token = (refused?: string) => auth.accessToken(homeAccountId, refused)
+  const client = new GraphClient({ ...road, token, onThrottle: sayWait('Graph') })
   return new GraphMailSource(client, { attachmentContext, canWrite: grantCheck(token) })
 }
 

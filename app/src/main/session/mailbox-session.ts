@@ -1,7 +1,9 @@
 import type { Db } from '@tolvane/core/db/store.ts'
+import { isUnanswered } from '@tolvane/core/file-requests.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
 import type { MailSource } from '@tolvane/core/mail-source.ts'
 import { AccountRepo } from '@tolvane/core/repos/mailbox/accounts.ts'
+import { inBackground } from '@tolvane/core/request-gate.ts'
 import type { MailProvider, SyncReport, SyncState } from '#shared/views/connection.ts'
 import { MissingConfigError, missingGraphKeys, saveGoogleIds, saveGraphIds } from '../configuration/config.ts'
 import { isGoogle, missingKeysFor, signOutOf } from '../mailbox/account-rules.ts'
@@ -9,7 +11,7 @@ import { MailboxOperationCoordinator } from '../mailbox/mailbox-operation-coordi
 import { SyncService } from '../mailbox/sync-service.ts'
 import type { Outside } from '../outside.ts'
 import type { Secrets } from '../secrets/secrets.ts'
-import { buildSource } from './mail-source.ts'
+import { buildSource, Roads } from './mail-source.ts'
 import { signInToGoogle, signInToOutlook } from './sign-in.ts'
 import { buildGmailAuth, buildGraphAuth, type SignInClients } from './sign-in-clients.ts'
 
@@ -18,6 +20,8 @@ export interface MailboxSessionOptions {
   readonly secrets: Secrets
   readonly db: Db
   readonly journal: Journal
+  /** Told after a sync that brought something for the agents to read. */
+  readonly onNews: () => void
 }
 
 /** What works with one grant. A sign-in puts another in its place. */
@@ -38,6 +42,7 @@ export class MailboxSession {
   readonly operations: MailboxOperationCoordinator
   readonly #options: MailboxSessionOptions
   readonly #accounts: AccountRepo
+  readonly #roads: Roads
   /** For the next sign-in. */
   #clients: SignInClients
   #mailbox: OpenMailbox | null
@@ -49,6 +54,7 @@ export class MailboxSession {
     const { db, journal, outside } = options
     this.#options = options
     this.#accounts = new AccountRepo(db)
+    this.#roads = new Roads(outside)
     this.#clients = this.#buildClients()
     this.#mailbox = this.#openMailbox()
     const isOnline = () => outside.desktop.isOnline()
@@ -102,10 +108,12 @@ export class MailboxSession {
     const { id, email } = await signIn(this.#clients, this.#accounts, this.#options.outside.desktop)
     this.#accounts.disableAllExcept(id)
     const mailbox = this.#reopen()
-    const found = await mailbox?.sync.discoverFolders(id)
+    const discovery = await mailbox?.sync.discoverFolders(id).catch((failure: unknown) => ({ total: 0, failure }))
     if (this.#mailbox === mailbox) this.start() // the user may have connected yet another one meanwhile
     this.prepareWrites().catch((error) => console.error('[mailbox] post-consent write preparation failed:', error))
-    return { email, folders: found?.total ?? 0 }
+    // A bad moment passes, and the sync asks again. A refusal, as of an account without a mailbox, is the user's to hear.
+    if (discovery && 'failure' in discovery && !isUnanswered(discovery.failure)) throw discovery.failure
+    return { email, folders: discovery?.total ?? 0 }
   }
 
   /** Drops the grant. The mailbox stays, with all its mail here, until the user signs in again. */
@@ -119,12 +127,8 @@ export class MailboxSession {
 
   /** For the start: takes up what the last process did not finish. */
   async settle(): Promise<void> {
-    await this.operations.reconcileUnsettled()
+    await inBackground(() => this.operations.reconcileUnsettled())
     await this.prepareWrites()
-    const account = this.#accounts.primary()
-    // Without folders the sync would find nothing to do, and call that a success.
-    if (account && this.#accounts.folders(account.id).length === 0)
-      await this.#mailbox?.sync.discoverFolders(account.id)
   }
 
   /** Reads what has to be known of every conversation before the mailbox can be changed or mail be sent. */
@@ -139,7 +143,7 @@ export class MailboxSession {
     const mailbox = this.#mailbox
     const account = this.#accounts.primary()
     if (!mailbox || !account || !this.#options.outside.desktop.isOnline()) return
-    const remaining = await this.operations.prepareWrites(account.id)
+    const remaining = await inBackground(() => this.operations.prepareWrites(account.id))
     if (remaining === 0) this.#prepared = mailbox
     else console.log(`[mailbox] write preparation paused with ${remaining} conversations remaining`)
   }
@@ -158,14 +162,15 @@ export class MailboxSession {
   }
 
   #openMailbox(): OpenMailbox | null {
-    const { db, journal, outside } = this.#options
+    const { db, journal, outside, onNews } = this.#options
     const clients = this.#clients
     if (!clients.auth && !clients.google) {
-      console.warn(
+      console.debug(
         `[config] No mailbox provider configured (${missingGraphKeys().join(', ')}). The app will start; First-run setup takes the ids.`,
       )
     }
-    const source = buildSource(this.#accounts.primary(), clients, outside.fetch)
+    const account = this.#accounts.primary()
+    const source = buildSource(account, clients, this.#roads.to(account))
     if (!source) return null
     const sync = new SyncService({
       db,
@@ -173,6 +178,7 @@ export class MailboxSession {
       journal,
       clock: outside.clock,
       onReport: (report) => this.#hear(report),
+      onNews,
       onError: (error) => console.error('[sync] failed:', error),
     })
     return { clients, source, sync }

@@ -10,10 +10,10 @@ export interface SignInClients {
   readonly google: GmailAuth | null
 }
 
-export function buildGraphAuth({ desktop, fetch }: Outside, secrets: Secrets): GraphAuth | null {
+export function buildGraphAuth({ desktop, fetch, clock }: Outside, secrets: Secrets): GraphAuth | null {
   const config = graphConfig()
   const openBrowser = (url: string) => desktop.openLink(url)
-  return config && new GraphAuth({ ...config, store: secrets.msalCacheStore(), fetch, openBrowser })
+  return config && new GraphAuth({ ...config, store: secrets.msalCacheStore(), fetch, clock, openBrowser })
 }
 
 export function buildGmailAuth({ desktop, fetch }: Outside, secrets: Secrets): GmailAuth | null {

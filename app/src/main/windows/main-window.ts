@@ -18,11 +18,12 @@ export async function focusOrCreate(desktop: Desktop): Promise<void> {
   else createWindow(desktop)
 }
 
-/** Brings the main window forward and shows that view in it. */
-export async function openView(desktop: Desktop, view: string): Promise<void> {
+/** Brings the main window forward and shows that view in it, if need be on one of its tabs. */
+export async function openView(desktop: Desktop, view: string, tab?: string): Promise<void> {
+  const address = tab ? `${view}/${tab}` : view
   const window = openMainWindow(desktop)
-  if (window) await Promise.all([window.setHash(view), window.focus()])
-  else createWindow(desktop, view)
+  if (window) await Promise.all([window.setHash(address), window.focus()])
+  else createWindow(desktop, address)
 }
 
 /** Other kinds of window can be open without it. */

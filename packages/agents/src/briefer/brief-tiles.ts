@@ -1,6 +1,5 @@
 import { localDay } from '@tolvane/core/days.ts'
 import type { QueueRow, TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
-import type { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
 
 /** A number on the brief, and where a press on it leads. */
 export interface BriefTile {
@@ -21,6 +20,8 @@ export interface BriefCard {
   readonly urgencyScore: number
   readonly reasoning: string
   readonly deadlineAt?: string
+  /** So that nobody closes what has come in since. */
+  readonly lastMessageAt?: string
 }
 
 export const DECISIONS_TILE = 'Needs decision'
@@ -29,12 +30,24 @@ const DAY_MS = 24 * 60 * 60 * 1000
 const MAX_CARDS = 8
 const MAX_DECISIONS = 6
 
-/** Counted now. `decisionsNote` is the model's, where it gave one. */
-export function briefTiles(triage: TriageRepo, drafts: DraftRepo, now: Date, decisionsNote?: string): BriefTile[] {
+/** What was written under the number of decisions. */
+export interface DecisionsNote {
+  readonly note: string
+  /** How many there were then. Absent: it has just been written. */
+  readonly value?: number
+}
+
+/** Counted now. A written note stays until the decisions are more or fewer than it speaks of. */
+export function briefTiles(
+  triage: TriageRepo,
+  { live, approved }: { readonly live: number; readonly approved: number },
+  now: Date,
+  written?: DecisionsNote,
+): BriefTile[] {
   const yesterday = new Date(now.getTime() - DAY_MS).toISOString()
   const today = localDay(now)
   const counts = triage.counts(today)
-  const { live, approved } = drafts.counts()
+  const hasNote = written && (written.value ?? counts.needs_decision) === counts.needs_decision
   const datedDecisions = triage.details('needs_decision', yesterday, today).withDeadline
   const quietReplies = triage.details('needs_reply', yesterday, today).quiet
   const datedWaiting = triage.details('waiting', yesterday, today).withDeadline
@@ -43,13 +56,13 @@ export function briefTiles(triage: TriageRepo, drafts: DraftRepo, now: Date, dec
       label: DECISIONS_TILE,
       queue: 'needs_decision',
       value: counts.needs_decision,
-      note:
-        decisionsNote ??
-        tileNote(counts.needs_decision, datedDecisions, {
-          zero: 'nothing to decide',
-          some: `${datedDecisions} with a deadline`,
-          none: 'none with a stated deadline',
-        }),
+      note: hasNote
+        ? written.note
+        : tileNote(counts.needs_decision, datedDecisions, {
+            zero: 'nothing to decide',
+            some: `${datedDecisions} with a deadline`,
+            none: 'none with a stated deadline',
+          }),
     },
     {
       label: 'Needs reply',
@@ -109,6 +122,7 @@ function toCard({
   urgencyScore,
   reasoning,
   deadlineAt,
+  lastMessageAt,
 }: QueueRow): BriefCard {
   return {
     threadId,
@@ -117,5 +131,6 @@ function toCard({
     urgencyScore,
     reasoning: reasoning ?? '',
     ...(deadlineAt && { deadlineAt }),
+    ...(lastMessageAt && { lastMessageAt }),
   }
 }

@@ -76,9 +76,11 @@ Could not be classified confidently, so held for the reader (1):
   - [50] Odd one — from Ana Keller`)
   expect(journal.recent(1)[0]).toMatchObject({ type: 'brief', inverse_payload: null })
 
+  const decisions = () => values(briefer.get('2026-03-02'))?.[0]
+  expect(decisions()).toBe('1 all money')
   judge('Another', {})
   db.exec(`UPDATE message SET ingested_at = '2027-01-01' WHERE subject = 'Another'`)
-  expect(values(briefer.get('2026-03-02'))?.[0]).toBe('2 all money')
+  expect(decisions()).toBe('2 1 with a deadline') // the note was about other decisions
   expect(briefer.get('2026-03-02')?.newerMessages).toBeGreaterThan(0)
   expect(briefer.get('2026-03-03')).toBeNull()
 })

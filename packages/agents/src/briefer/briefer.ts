@@ -4,11 +4,19 @@ import type { Journal } from '@tolvane/core/journal.ts'
 import { BriefRepo, type StoredBrief } from '@tolvane/core/repos/agents/briefs.ts'
 import type { TriageCategory } from '@tolvane/core/repos/agents/classification.ts'
 import { type QueueRow, TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
+import { ComposeRepo } from '@tolvane/core/repos/compose/compose.ts'
 import { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
 import type { Profile } from '@tolvane/core/repos/settings/profile.ts'
 import type { ProviderAdapter } from '@tolvane/providers/provider.ts'
 import { trimmed } from '../pass/answer-fields.ts'
-import { type BriefCard, type BriefTile, briefCards, briefTiles, DECISIONS_TILE } from './brief-tiles.ts'
+import {
+  type BriefCard,
+  type BriefTile,
+  briefCards,
+  briefTiles,
+  DECISIONS_TILE,
+  type DecisionsNote,
+} from './brief-tiles.ts'
 import { BRIEF_NARRATIVE_SCHEMA, type BriefQueue, renderQueue, systemFor } from './briefer-prompt.ts'
 
 export interface BrieferOptions {
@@ -51,6 +59,7 @@ export class Briefer {
   readonly #briefs: BriefRepo
   readonly #triage: TriageRepo
   readonly #drafts: DraftRepo
+  readonly #compose: ComposeRepo
   readonly #now: () => Date
 
   constructor(options: BrieferOptions) {
@@ -58,6 +67,7 @@ export class Briefer {
     this.#briefs = new BriefRepo(options.db)
     this.#triage = new TriageRepo(options.db)
     this.#drafts = new DraftRepo(options.db)
+    this.#compose = new ComposeRepo(options.db)
     this.#now = options.now ?? (() => new Date())
   }
 
@@ -83,9 +93,9 @@ export class Briefer {
       maxTokens: 1400,
       cachePrefix: true,
     })
-    const { narrative, decisionsNote } = readNarrative(answer.value)
+    const { narrative, note } = readNarrative(answer.value)
     const now = this.#now()
-    const tiles = briefTiles(this.#triage, this.#drafts, now, decisionsNote)
+    const tiles = this.#tiles(now, note)
     const tilesJson = JSON.stringify({ tiles, costCents: answer.costCents, snapshotAt } satisfies StoredTiles)
     const stored = { forDate, narrative, tilesJson, messagesRead, generatedAt: now.toISOString() }
     db.transaction(() => {
@@ -113,13 +123,19 @@ export class Briefer {
     return this.#triage.queue({ category, today: localDay(this.#now()), limit: QUEUE_ROWS })
   }
 
-  /** The note on the decisions is the model's and stays. All else is counted anew. */
+  #tiles(now: Date, note?: DecisionsNote): BriefTile[] {
+    // The tile leads to the composer's drafts. Among them are the user's own, and those on threads that are done.
+    const drafts = { live: this.#compose.counts().live, approved: this.#drafts.counts().approved }
+    return briefTiles(this.#triage, drafts, now, note)
+  }
+
+  /** The words are as old as they are. Everything else is of this moment. */
   #toBrief({ tilesJson, ...brief }: StoredBrief): Brief {
     const { tiles, costCents = null, snapshotAt = brief.generatedAt }: StoredTiles = JSON.parse(tilesJson)
-    const decisionsNote = tiles?.find(({ label }) => label === DECISIONS_TILE)?.note
+    const decisions = tiles?.find(({ label }) => label === DECISIONS_TILE)
     return {
       ...brief,
-      tiles: briefTiles(this.#triage, this.#drafts, this.#now(), decisionsNote),
+      tiles: this.#tiles(this.#now(), decisions),
       cards: briefCards(this.#queue(), this.#queue('needs_decision')),
       newerMessages: this.#briefs.messagesStoredAfter(snapshotAt),
       costCents,
@@ -137,10 +153,10 @@ function sections(rows: readonly QueueRow[]): BriefQueue {
   }
 }
 
-function readNarrative(value: unknown): { narrative: string; decisionsNote?: string } {
+function readNarrative(value: unknown): { narrative: string; note?: DecisionsNote } {
   const given = (value ?? {}) as { readonly narrative?: unknown; readonly decisions_note?: unknown }
   const narrative = trimmed(given.narrative)
   if (narrative === '') throw new Error('The brief provider returned no narrative.')
   const note = given.decisions_note
-  return typeof note === 'string' && note.length <= MAX_NOTE_CHARS ? { narrative, decisionsNote: note } : { narrative }
+  return typeof note === 'string' && note.length <= MAX_NOTE_CHARS ? { narrative, note: { note } } : { narrative }
 }

@@ -27,11 +27,6 @@ const SPEED_INDEXES = [
     ON message (ingested_at)
     WHERE is_from_me = 0 AND deleted_at IS NULL`,
 
-  // After a full listing of a folder it is asked which of its messages are no longer there.
-  `CREATE INDEX speed_message_folder
-    ON message (folder_id, received_at, id, account_id, deleted_at)
-    WHERE deleted_at IS NULL`,
-
   // The agents take up the threads of the last weeks, the newest first.
   `CREATE INDEX speed_thread_activity
     ON thread (last_message_at)`,

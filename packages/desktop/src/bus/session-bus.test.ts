@@ -3,6 +3,7 @@ import path from 'node:path'
 import dbus from 'dbus-native'
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { showFile } from '../open-outside.ts'
+import { startNotificationService, startSessionBus } from '../testing/notification-service.ts'
 import { setBadge } from './badge.ts'
 import { BusNotifications } from './notifications.ts'
 import { onSignal, sessionBus } from './session-bus.ts'
@@ -10,10 +11,12 @@ import { createTray } from './tray.ts'
 
 const IMAGE = path.join(import.meta.dirname, '../../../../build/tray.png')
 
-const broker = dbus.createBroker()
-beforeAll(() => new Promise<void>((resolve) => broker.listen(() => resolve())))
-beforeEach(() => void vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', broker.address() ?? ''))
-afterAll(() => void broker.close())
+let desktopBus: Awaited<ReturnType<typeof startSessionBus>>
+beforeAll(async () => {
+  desktopBus = await startSessionBus()
+})
+beforeEach(() => void vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', desktopBus.address))
+afterAll(() => desktopBus.close())
 
 test('the icon comes to a panel that starts later, and to the next one', async () => {
   const tray = await createTray(sessionBus(), { title: 'TolvaneMail', image: IMAGE, onClick() {} })
@@ -145,25 +148,4 @@ async function startPanel() {
   await bus.export('/StatusNotifierWatcher', dbus.defineInterface({ name, methods: { RegisterStatusNotifierItem } }))
   await bus.ownName(name)
   return { bus, icons }
-}
-
-async function startNotificationService() {
-  const bus = dbus.sessionBus()
-  const shown: [string, string][] = []
-  const name = 'org.freedesktop.Notifications'
-  const service = dbus.defineInterface({
-    name,
-    methods: {
-      GetServerInformation: { out: { name: 's' }, handler: () => 'test' },
-      Notify: {
-        in: { app: 's', id: 'u', icon: 's', title: 's', body: 's', actions: 'as', hints: 'a{sv}', ms: 'i' },
-        out: { id: 'u' },
-        handler: ({ title, body }) => shown.push([title, body]),
-      },
-    },
-    signals: { ActionInvoked: { args: { id: 'u', key: 's' } } },
-  })
-  await bus.export('/org/freedesktop/Notifications', service)
-  await bus.ownName(name)
-  return { bus, shown, click: () => service.emit.ActionInvoked(shown.length, 'default') }
 }

@@ -6,7 +6,7 @@ import { fakeOutside } from '@tolvane/testkit/fake-outside.ts'
 import { FakeGmail } from '@tolvane/testkit/gmail/fake-gmail.ts'
 import { FakeGraph } from '@tolvane/testkit/graph/fake-graph.ts'
 import { freePort } from '@tolvane/testkit/loopback-ports.ts'
-import { onTestFinished, vi } from 'vitest'
+import { expect, onTestFinished, vi } from 'vitest'
 import type { TolvaneCalls } from '#shared/bridge.ts'
 import { boot } from '../../boot.ts'
 import { allHandlers } from '../../ipc/all-handlers.ts'
@@ -61,7 +61,7 @@ export class MailboxApp {
   /** Waits for the pass that runs now, such as the one that follows a sign-in. */
   async passEnded(): Promise<void> {
     const { session } = this.process.services
-    await vi.waitUntil(() => !session.syncState.running, { timeout: 10_000 })
+    await expect.poll(() => session.syncState.running).toBe(false)
   }
 
   async restart(): Promise<void> {

@@ -255,6 +255,14 @@ export class TriageRepo {
     return counts.get({ today }) as TriageCounts // an aggregate always has its one row
   }
 
+  /** How many of the current judgements were made since then, wherever their threads are now. */
+  judgedSince(instant: Date): number {
+    const count = this.#db.prepare<[string], number>(
+      'SELECT count(*) FROM classification WHERE superseded_by IS NULL AND created_at >= ?',
+    )
+    return count.pluck().get(instant.toISOString()) ?? 0
+  }
+
   /** Of the threads that `counts` counts under the category: those with a deadline, and those quiet since the time. */
   details(category: TriageCategory, quietSince: string, today = localDay(new Date())): TriageDetails {
     const details = this.#db.prepare<unknown[], TriageDetails>(`

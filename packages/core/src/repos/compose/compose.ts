@@ -19,6 +19,9 @@ export const SEND_UNDO_MS = 5_000
 export const CLOSED_BEFORE_SENT =
   'TolvaneMail was closed before this message left, so send it again if it should still go out.'
 
+const CLOSED_BEFORE_QUEUED =
+  'The window was closed before this message was ready to leave. Check its files and send it again.'
+
 const STALE_FOR_FILES = 'This draft changed in another window. Reload it before adding attachments.'
 
 export interface CreateComposeDraft {
@@ -231,6 +234,14 @@ export class ComposeRepo {
     `)
     cancel.run(reason, new Date().toISOString(), id)
     return this.mustById(id)
+  }
+
+  /** For a send that was asked for too late to be queued. What it still waits for is refused then. */
+  markNeverQueued(id: string): void {
+    const mark = this.#db.prepare(`
+      UPDATE compose_draft SET last_error = ?, revision = revision + 1, updated_at = ? WHERE id = ? AND state = 'editing'
+    `)
+    mark.run(CLOSED_BEFORE_QUEUED, new Date().toISOString(), id)
   }
 
   /** Hands a queued draft whose time has come to one sender, with the id under which this attempt must be made. */

@@ -43,6 +43,11 @@ export function inQuietHours({ quietHours, quietFrom, quietTo }: NotificationSet
   return hour >= quietFrom || hour < quietTo // over midnight; the same hour twice is the whole day
 }
 
+/** Through quiet hours only safety mail passes. */
+export function mayDeliver(settings: NotificationSettings, isSafety: boolean, at: Date): boolean {
+  return !inQuietHours(settings, at) || (isSafety && settings.safetyOverridesQuiet)
+}
+
 /** What a notification depends on. */
 export interface ReviewedItem {
   readonly urgencyScore: number | null
@@ -53,6 +58,5 @@ export interface ReviewedItem {
 export function shouldToast(settings: NotificationSettings, item: ReviewedItem, at: Date): boolean {
   const { urgencyScore, safety, held } = item
   const urgent = urgencyScore !== null && urgencyScore >= settings.urgentScore
-  if (!settings.toastUrgent || !(urgent || safety || held)) return false
-  return !inQuietHours(settings, at) || (safety && settings.safetyOverridesQuiet)
+  return settings.toastUrgent && (urgent || safety || held) && mayDeliver(settings, safety, at)
 }

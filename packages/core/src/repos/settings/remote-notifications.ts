@@ -138,6 +138,24 @@ export class RemoteNotificationOutboxRepo {
     })
   }
 
+  /** Leaves a waiting alert for later. That is no attempt. */
+  postpone(id: string, until: Date, now = new Date()): void {
+    const postpone = this.#db.prepare(`
+      UPDATE remote_notification_outbox SET next_attempt_at = ?, updated_at = ? WHERE id = ? AND status = 'queued'
+    `)
+    postpone.run(until.toISOString(), now.toISOString(), id)
+  }
+
+  /** Whether the alert tells of safety mail, perhaps among others: a summary's threads were reserved together with it. */
+  isAboutSafety({ trigger, channelId, createdAt }: OutboxItem): boolean {
+    if (trigger !== 'summary') return trigger === 'safety'
+    const reserved = this.#db.prepare<[string, string], number>(`
+      SELECT 1 FROM remote_notification_outbox
+       WHERE channel_id = ? AND status = 'cancelled' AND created_at = ? AND trigger_kind = 'safety'
+    `)
+    return reserved.get(channelId, createdAt) !== undefined
+  }
+
   /** Returns how many alerts will not be sent. */
   cancelChannel(channelId: string, now = new Date()): number {
     const cancel = this.#db.prepare(`

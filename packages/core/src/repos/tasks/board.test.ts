@@ -79,6 +79,7 @@ test('safety comes first, then dated work by its date, then the most urgent', ()
     amountCents: null,
     at: '2026-03-10',
     isDeadline: true,
+    lastMessageAt: '2026-03-02T08:30:00.000Z',
     safety: false,
     actionId: null,
   })

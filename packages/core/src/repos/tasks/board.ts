@@ -27,6 +27,8 @@ export interface BoardCard {
   /** The deadline, as the agent wrote it down, or else the time of the last message. */
   readonly at: string | null
   readonly isDeadline: boolean
+  /** So that nobody closes what has come in since. */
+  readonly lastMessageAt: string | null
   readonly safety: boolean
   readonly actionId: string | null
 }
@@ -180,6 +182,7 @@ function toCard(stage: BoardStage, stored: StoredCard): BoardCard {
     amountCents,
     at: deadlineAt ?? lastMessageAt,
     isDeadline: deadlineAt !== null,
+    lastMessageAt,
     safety: safety === 1,
     actionId,
   }

@@ -63,6 +63,20 @@ test('tasks, deadlines and snoozed threads stand on their local day', () => {
   ])
 })
 
+test('what stands for a conversation knows its newest message', () => {
+  const receivedAt = '2026-03-08T09:00:00.000Z'
+  for (const threadId of ['reply', 'snoozed']) receive(db, { threadId, receivedAt })
+  classifyMail('reply', { deadlineAt: '2026-03-10' })
+  classifyMail('snoozed')
+  triage.snooze('snoozed', '2026-03-12')
+  tasks.create({ title: 'from mail', threadId: 'reply', dueAt: '2026-03-13' })
+  expect(range().entries.map(({ title, lastMessageAt }) => [title, lastMessageAt])).toEqual([
+    ['reply', receivedAt],
+    ['snoozed', receivedAt],
+    ['from mail', null],
+  ])
+})
+
 test('an open task stands for the deadline of its mail on the same day', () => {
   classifyMail('same day', { deadlineAt: '2026-03-11' })
   classifyMail('other day', { deadlineAt: '2026-03-11', category: 'waiting' })

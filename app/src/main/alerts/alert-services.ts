@@ -1,0 +1,66 @@
+import { loggableError } from '@tolvane/agents/pass/loggable-error.ts'
+import type { ReviewedThread } from '@tolvane/agents/reviewer/reviewer.ts'
+import type { Db } from '@tolvane/core/db/store.ts'
+import { RemoteNotificationOutboxRepo } from '@tolvane/core/repos/settings/remote-notifications.ts'
+import { SettingsRepo } from '@tolvane/core/repos/settings/settings.ts'
+import type { SecretStore } from '@tolvane/core/secret-store.ts'
+import type { DailyJob } from '../agents/daily-job.ts'
+import type { Outside } from '../outside.ts'
+import { openView } from '../windows/main-window.ts'
+import { eveningDigest } from './evening-digest.ts'
+import { Notifier } from './notifier.ts'
+import { OutboxDelivery } from './remote/outbox-delivery.ts'
+import { RemoteAlerts } from './remote/remote-alerts.ts'
+import { RemoteChannel } from './remote/remote-channel.ts'
+
+export interface AlertServices {
+  readonly digestJob: DailyJob
+  readonly outboxDelivery: OutboxDelivery
+  readonly remoteAlerts: RemoteAlerts
+  readonly remoteChannel: RemoteChannel
+  /**
+   * Tells the user of what the Reviewer has judged. Call it once for a whole drain, since many threads make one summary.
+   * Whatever goes wrong in it is logged, and ends no drain.
+   */
+  readonly notifyReviewed: (threads: readonly ReviewedThread[]) => void
+}
+
+/** How the user hears of what can't wait: on this desktop, and on one channel away from it. */
+export function alertServices(db: Db, outside: Outside, credentials: SecretStore): AlertServices {
+  const { desktop, clock } = outside
+  const settings = new SettingsRepo(db)
+  const outbox = new RemoteNotificationOutboxRepo(db, clock.now())
+  const notifier = new Notifier({
+    settings,
+    notifications: desktop.notifications,
+    clock,
+    onActivate: () => void openView(desktop, 'triage', 'all'), // the tab that is open may not have its mail
+  })
+  const shared = { db, settings, outbox, credentials }
+  const isOnline = () => desktop.isOnline()
+  const outboxDelivery = new OutboxDelivery({ ...shared, network: outside, isOnline })
+  const remoteAlerts = new RemoteAlerts({ ...shared, clock, onQueued: () => void outboxDelivery.kick() })
+  const openLink = (url: string) => desktop.openLink(url)
+  return {
+    digestJob: eveningDigest({ db, notifier, remoteAlerts, clock }),
+    outboxDelivery,
+    remoteAlerts,
+    remoteChannel: new RemoteChannel({ ...shared, network: outside, delivery: outboxDelivery, openLink }),
+    notifyReviewed(threads) {
+      if (threads.length === 0 || !db.open) return
+      try {
+        reportToasts(notifier.afterReview(threads))
+      } catch (error) {
+        console.error('[notify] failed:', loggableError(error))
+      }
+      remoteAlerts.queueReviewed(threads).catch((error) => {
+        console.error('[remote-notify] could not queue reviewed mail:', loggableError(error))
+      })
+    },
+  }
+}
+
+function reportToasts({ toasted, suppressed, summary }: ReturnType<Notifier['afterReview']>): void {
+  const toasts = `${toasted} toast${toasted === 1 ? '' : 's'}${summary ? ' (summarised)' : ''}`
+  if (toasted + suppressed > 0) console.debug(`[notify] ${toasts}, ${suppressed} suppressed`)
+}

@@ -1,0 +1,13 @@
+import type { Db } from '@tolvane/core/db/store.ts'
+import type { SyncContext } from '@tolvane/core/mail-source.ts'
+import { AccountRepo, type AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
+
+/** What a source has to know of the mailbox whose mail it reads. */
+export function syncContext(
+  db: Db,
+  { id, email }: AccountRow,
+  isMirrored?: (providerMessageId: string) => boolean,
+): SyncContext {
+  const myAddresses = new Set(new AccountRepo(db).all().map((account) => account.email.toLowerCase()))
+  return { accountId: id, mailbox: email, myAddresses, isMirrored }
+}
