@@ -1,13 +1,10 @@
-import { mkdirSync, readFileSync } from 'node:fs'
-import path from 'node:path'
-import { openStore } from '@tolvane/core/db/store.ts'
+import type { Db } from '@tolvane/core/db/store.ts'
 import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
 import { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
-import { TestApp } from '@tolvane/testkit/test-app.ts'
 import type { Page } from 'playwright-core'
 import { syncLegacyComposerDrafts } from '../app/src/main/sending/agent-drafts.ts'
 import { type Figure, type Group, median } from './figures.ts'
-import { fillProfile } from './full-profile.ts'
+import { onFullApp } from './full-app.ts'
 
 const MESSAGES = 4000
 const ROWS = 1000
@@ -15,49 +12,38 @@ const KEYS = 60
 
 export default {
   title: 'Triage with 1,000 rows and 500 drafts',
-  async measure() {
-    const app = new TestApp(path.join(import.meta.dirname, '../app/dist'))
-    try {
-      const profile = app.desktop.path('userData')
-      mkdirSync(profile)
-      fillProfile(profile, MESSAGES)
-      fillQueue(profile)
-      await app.start()
-      const page = await app.mainPage()
-      await page.locator('[data-item=triage]').click()
-      await showAllRows(page)
-      return [...(await keyFigures(page)), await scrollFigure(page)]
-    } finally {
-      await app.end()
-    }
-  },
+  measure: () =>
+    onFullApp(
+      MESSAGES,
+      async (page) => {
+        await page.locator('[data-item=triage]').click()
+        await showAllRows(page)
+        return [...(await keyFigures(page)), await scrollFigure(page)]
+      },
+      fillQueue,
+    ),
 } satisfies Group
 
 /** Every thread needs the user, and every second one has a reply that waits for review. */
-function fillQueue(profile: string): void {
-  const key = readFileSync(path.join(profile, 'store.key.dev-insecure'), 'utf8')
-  const db = openStore({ file: path.join(profile, 'tolvanemail.db'), key })
+function fillQueue(db: Db): void {
   const triage = new TriageRepo(db)
   const drafts = new DraftRepo(db)
   const threadIds = db.prepare<[], string>('SELECT id FROM thread ORDER BY id').pluck().all()
   if (threadIds.length < ROWS) throw new Error(`There are only ${threadIds.length} threads.`)
-  db.transaction(() => {
-    for (const [index, threadId] of threadIds.entries()) {
-      triage.setHidden(threadId, index < ROWS ? null : new Date().toISOString())
-      const deadline = new Date(Date.now() + (index % 40) * 43_200_000).toISOString()
-      triage.classify({
-        threadId,
-        category: 'needs_reply',
-        urgencyScore: index % 100,
-        confidence: 0.9,
-        reasoning: 'They wait for the price of the second delivery, and for the day on which it can leave the yard.',
-        deadlineAt: index % 3 === 0 ? deadline : null,
-      })
-      if (index % 2 === 0) drafts.create({ threadId, to: [], bodyText: 'It leaves on Monday. '.repeat(20) })
-    }
-  })()
+  for (const [index, threadId] of threadIds.entries()) {
+    triage.setHidden(threadId, index < ROWS ? null : new Date().toISOString())
+    const deadline = new Date(Date.now() + (index % 40) * 43_200_000).toISOString()
+    triage.classify({
+      threadId,
+      category: 'needs_reply',
+      urgencyScore: index % 100,
+      confidence: 0.9,
+      reasoning: 'They wait for the price of the second delivery, and for the day on which it can leave the yard.',
+      deadlineAt: index % 3 === 0 ? deadline : null,
+    })
+    if (index % 2 === 0) drafts.create({ threadId, to: [], bodyText: 'It leaves on Monday. '.repeat(20) })
+  }
   syncLegacyComposerDrafts(db)
-  db.close()
 }
 
 async function showAllRows(page: Page): Promise<void> {

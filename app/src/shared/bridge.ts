@@ -48,7 +48,7 @@ import type { AppInfo, BackupOutcome, StoreStatus } from './views/status.ts'
 import type { CreateTaskRequest, TaskCountsView, TaskDetailView, TaskRowView } from './views/tasks.ts'
 import type { RouteCountsView, TriageCategory, TriageCounts, TriageRow } from './views/triage.ts'
 import type { UpdateState } from './views/updates.ts'
-import type { Verdict } from './views/values.ts'
+import type { IsoTime, Verdict } from './views/values.ts'
 
 /**
  * All that a window can ask of the background process, and hear from it. Every member has a channel of its own in
@@ -133,6 +133,8 @@ export interface ComposeCalls {
   /** Begins the time for Undo. The stored draft is what goes out. */
   queueComposeSend(id: string, expectedRevision: number): Promise<ComposeDraftView>
   cancelComposeSend(id: string): Promise<ComposeDraftView>
+  /** For a window that closes while Send still waits for files: nothing goes out, and the draft says so. */
+  abandonComposeSend(id: string): Promise<void>
   /** Looks for an uncertain send in the mailbox's sent mail. */
   recheckComposeSend(id: string): Promise<ComposeDraftView>
   discardComposeDraft(id: string): Promise<ComposeDraftView>
@@ -155,12 +157,16 @@ export interface ThreadCalls {
   recentMailCount(options?: MailListOptions): Promise<number>
   /** 25 cards a column unless a limit is given. */
   board(limit?: number, route?: string, offsets?: BoardPageOffsetsView): Promise<readonly BoardColumnView[]>
-  completeThread(threadId: string): Promise<Undoable>
+  /**
+   * With the time of the newest message that the user was shown, nothing happens when somebody else has written since: the
+   * new mail has to be judged. The same for a snooze.
+   */
+  completeThread(threadId: string, newestShown?: IsoTime): Promise<Undoable>
   routeCounts(): Promise<RouteCountsView>
   /** Every category when none, or "all", is given; 100 rows unless a limit is given. */
   triageQueue(category?: TriageCategory | 'all', limit?: number): Promise<readonly TriageRow[]>
   triageCounts(): Promise<TriageCounts>
-  snoozeThread(threadId: string, preset: 'tomorrow' | 'next-week'): Promise<Undoable>
+  snoozeThread(threadId: string, preset: 'tomorrow' | 'next-week', newestShown?: IsoTime): Promise<Undoable>
   /** A hidden thread shows and counts nowhere. The mailbox is not touched. */
   setThreadHidden(threadId: string, hidden: boolean): Promise<Undoable>
   /** How many there were. This can't be undone. */

@@ -38,6 +38,7 @@ export const CHANNEL = {
   removeComposeAttachment: 'tolvane:remove-compose-attachment',
   queueComposeSend: 'tolvane:queue-compose-send',
   cancelComposeSend: 'tolvane:cancel-compose-send',
+  abandonComposeSend: 'tolvane:abandon-compose-send',
   recheckComposeSend: 'tolvane:recheck-compose-send',
   discardComposeDraft: 'tolvane:discard-compose-draft',
   popOutCompose: 'tolvane:pop-out-compose',

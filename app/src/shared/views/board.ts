@@ -1,3 +1,5 @@
+import type { IsoTime } from './values.ts'
+
 export type BoardStageView = 'needs_decision' | 'drafted' | 'waiting' | 'closed'
 
 /** The first row of each column's page; 0 where absent. */
@@ -22,6 +24,8 @@ export interface BoardCardView {
   /** The deadline as the Reviewer wrote it down, or the time of the last message. */
   readonly at: string | null
   readonly isDeadline: boolean
+  /** The newest message that the card stands for. */
+  readonly lastMessageAt: IsoTime | null
   readonly safety: boolean
   readonly actionId: string | null
 }

@@ -29,6 +29,8 @@ export interface BriefCard {
   readonly urgencyScore: number
   readonly reasoning: string
   readonly deadlineAt?: string
+  /** The newest message that the card stands for. */
+  readonly lastMessageAt?: IsoTime
 }
 
 export interface BriefOutcome {

@@ -20,6 +20,8 @@ export interface CalendarEntryView {
   readonly meta: string | null
   readonly safety: boolean
   readonly actionId: string | null
+  /** The newest message of a thread that stands here by itself; null for a task. */
+  readonly lastMessageAt: IsoTime | null
 }
 
 export interface CalendarRangeRequest {

@@ -110,6 +110,8 @@ export interface MailMutationResultView {
 export interface MailboxHydrationView {
   /** Messages that the list didn't show before. */
   readonly added: number
+  /** Messages that it showed and that are no longer in it. */
+  readonly removed?: number
   /** All that the provider has for the list is here. */
   readonly complete: boolean
   /** More mail may belong on the page that the query asks for, or right behind it. */

@@ -27,6 +27,8 @@ export interface RemoteNotificationStatus {
   readonly kind?: RemoteNotificationKind
   readonly destinationLabel?: string
   readonly botUsername?: string
+  /** While a chat is being paired: the letters that the user sends to the bot behind "/start". */
+  readonly pairingCode?: string
   readonly pairingExpiresAt?: IsoTime
   readonly lastSuccessfulDelivery?: IsoTime
   readonly queuedCount: number
