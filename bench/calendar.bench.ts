@@ -8,8 +8,9 @@ const MONTH_ENTRIES = 300
 const TRAY_ENTRIES = 100
 const ROUNDS = 7
 
-/** In the page: how a month comes in. */
-const ENTRANCE = `document.querySelector('.calendar-grid')?.getAnimations()[0]`
+/** In the page: a month's days, and whether others have come in their place and had time to be drawn. */
+const GRID = `document.querySelector('.calendar-grid')`
+const IS_DRAWN = `${GRID} && ${GRID} !== window.lastGrid && ++window.framesOfGrid > 3`
 
 export default {
   title: `A calendar with ${MONTH_ENTRIES} entries a month`,
@@ -46,10 +47,11 @@ async function addTasks(page: Page): Promise<void> {
 async function monthFigure(page: Page): Promise<Figure> {
   const times: number[] = []
   while (times.length < ROUNDS) {
-    for (const name of ['Next', 'Previous']) {
-      await page.evaluate(`${ENTRANCE}?.finished`)
-      const frames = framesUntil(page, `${ENTRANCE}?.currentTime > 50`)
-      await page.getByRole('button', { name }).click()
+    for (const title of ['Next month', 'Previous month']) {
+      await page.waitForTimeout(300) // until the last one stands still
+      await page.evaluate(`Object.assign(window, { lastGrid: ${GRID}, framesOfGrid: 0 })`)
+      const frames = framesUntil(page, IS_DRAWN)
+      await page.evaluate(`document.querySelector('[title="${title}"]').click()`)
       times.push((await frames).at(-1) ?? Number.NaN)
     }
   }

@@ -1,11 +1,11 @@
 import type { TestApp } from '@tolvane/testkit/test-app.ts'
 import type { Page } from 'playwright-core'
 import { type Figure, type Group, median } from './figures.ts'
+import { keyFigures } from './key-time.ts'
 import { onMailScreen } from './mail-screen.ts'
 
 const MESSAGES = 20_000
 const ROUNDS = 7
-const KEYS = 50
 const LETTER = 'The quick brown fox jumps over the lazy dog. '.repeat(455)
 
 export default {
@@ -13,7 +13,7 @@ export default {
   measure: () =>
     onMailScreen(MESSAGES, async (page, app) => [
       await replyFigure(page),
-      ...(await keyFigures(page)),
+      ...(await keyFigures(page, '.composer .composer__body', LETTER, 'a message')), // the reply is still open
       await windowFigure(app, page),
     ]),
 } satisfies Group
@@ -38,36 +38,6 @@ async function replyFigure(page: Page): Promise<Figure> {
     await page.getByRole('button', { name: '‹ Back' }).click()
   }
   return { name: 'from Reply to a caret in the text', value: median(times), unit: 'ms', limit: 100 }
-}
-
-/** The reply is still open. */
-async function keyFigures(page: Page): Promise<Figure[]> {
-  const body = page.getByLabel('Message body')
-  await body.evaluate((field) => {
-    const bare = field.ownerDocument.createElement('textarea')
-    bare.className = `${field.className} bare`
-    bare.style.cssText = `position: fixed; width: ${field.clientWidth}px; height: ${field.clientHeight}px`
-    field.ownerDocument.body.append(bare)
-  })
-  const keyTime = async (selector: string) => {
-    await page.locator(selector).fill(LETTER)
-    return median(
-      await page.evaluate<number[]>(`Array.from({ length: ${KEYS} }, () => {
-        const field = document.querySelector('${selector}')
-        field.focus()
-        const startedAt = performance.now()
-        document.execCommand('insertText', false, 'x')
-        field.getBoundingClientRect() // lays the page out
-        return performance.now() - startedAt
-      })`),
-    )
-  }
-  const bare = await keyTime('.bare')
-  const value = await keyTime('.composer .composer__body')
-  return [
-    { name: 'a key in a bare text field with 20 KB', value: bare, unit: 'ms' },
-    { name: 'a key in a message of 20 KB', value, unit: 'ms', limit: Math.ceil(bare + 4) },
-  ]
 }
 
 async function windowFigure(app: TestApp, page: Page): Promise<Figure> {

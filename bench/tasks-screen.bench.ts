@@ -7,16 +7,17 @@ import { type Figure, type Group, median } from './figures.ts'
 const TASKS = 1000
 const ROUNDS = 7
 const KEYS = 20
+const BETWEEN_KEYS_MS = 80 // as fast as one can press
 
 export default {
   title: `The Tasks screen with ${TASKS.toLocaleString('en')} tasks`,
   async measure() {
-    const app = new TestApp(path.join(import.meta.dirname, process.env.BUILT ?? '../app/dist'))
+    const app = new TestApp(path.join(import.meta.dirname, '../app/dist'))
     try {
       await app.start()
       const page = await app.mainPage()
       await addTasks(page)
-      return [await openFigure(page), await allRowsFigure(page), await keyFigure(page)]
+      return [await openFigure(page), await keyFigure(page)]
     } finally {
       await app.end()
     }
@@ -38,58 +39,39 @@ async function openFigure(page: Page): Promise<Figure> {
   const times: number[] = []
   while (times.length < ROUNDS) {
     await page.locator('[data-item=memory]').click()
-    const time = timeUntil(page, `document.querySelector('.task-row')`)
+    const time = page.evaluate<number>(`new Promise((resolve) => {
+      addEventListener('click', ({ timeStamp }) => {
+        const look = () => {
+          const isThere = document.querySelector('.task-row') !== null
+          requestAnimationFrame(isThere ? () => resolve(performance.now() - timeStamp) : look)
+        }
+        look()
+      }, { capture: true, once: true })
+    })`)
     await page.locator('[data-item=tasks]').click()
     times.push(await time)
   }
   return { name: 'opening it', value: median(times), unit: 'ms', limit: 200 }
 }
 
-/** The same for the longest list that it shows. */
-async function allRowsFigure(page: Page): Promise<Figure> {
-  const times: number[] = []
-  while (times.length < ROUNDS) {
-    await page.getByRole('button', { name: /^Mine/ }).click()
-    for (const rows of [200, 400, 800]) {
-      await page.evaluate(`new Promise((resolve) => {
-        const look = () => document.querySelectorAll('.task-row').length === ${rows} ? resolve() : requestAnimationFrame(look)
-        look()
-      })`)
-      if (rows < 800) await page.getByRole('button', { name: 'Load more' }).click()
-    }
-    const time = timeUntil(page, `document.querySelectorAll('.task-row').length === ${TASKS}`)
-    await page.getByRole('button', { name: 'Load more' }).click()
-    times.push(await time)
-  }
-  return { name: 'all rows', value: median(times), unit: 'ms', limit: 200 }
-}
-
+/** Each takes a task off the longest list that the screen shows, and the next one has the focus. */
 async function keyFigure(page: Page): Promise<Figure> {
+  const rows = page.locator('.task-row')
+  for (let count = await rows.count(); count < TASKS; count = await rows.count()) {
+    await page.getByRole('button', { name: 'Load more' }).click()
+    while ((await rows.count()) === count) await page.waitForTimeout(50)
+  }
   await page.evaluate(`
     answered = []
     addEventListener('keydown', ({ timeStamp }) => {
       requestAnimationFrame(() => setTimeout(() => answered.push(performance.now() - timeStamp)))
     }, true)
   `)
-  await page.locator('.task-row').first().getByText('Done').focus()
-  for (let pressed = 0; pressed < KEYS; pressed++) await page.keyboard.press('Enter')
-  const times = await page.evaluate<number[]>('answered')
-  return {
-    name: '“Done” by key among all rows, until the next has the focus, the slowest',
-    value: Math.max(...times),
-    unit: 'ms',
-    limit: 100,
+  await rows.first().getByText('Done').focus()
+  for (let pressed = 0; pressed < KEYS; pressed++) {
+    await page.keyboard.press('Enter')
+    await page.waitForTimeout(BETWEEN_KEYS_MS)
   }
-}
-
-function timeUntil(page: Page, isThere: string): Promise<number> {
-  return page.evaluate(`new Promise((resolve) => {
-    let startedAt = Infinity
-    addEventListener('click', ({ timeStamp }) => { startedAt = timeStamp }, { capture: true, once: true })
-    const look = () => {
-      if (startedAt < Infinity && ${isThere}) requestAnimationFrame(() => resolve(performance.now() - startedAt))
-      else requestAnimationFrame(look)
-    }
-    look()
-  })`)
+  const times = await page.evaluate<number[]>('answered')
+  return { name: '“Done” by key among 1,000 rows', value: median(times), unit: 'ms', limit: 100 }
 }

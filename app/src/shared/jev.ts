@@ -1,5 +1,7 @@
 /** The outside classification service as this process sees it. Nothing here holds the key or a word of mail. */
 export interface JevStatus {
+  /** `TOLVANE_JEV_URL` says where the service is. Without it nothing is sent. */
+  readonly hasAddress: boolean
   /** A key is stored. */
   readonly configured: boolean
   /** The newest request succeeded with this key. */

@@ -78,6 +78,11 @@ export class JevClient {
     this.#timeoutMs = options.timeoutMs ?? TIMEOUT_MS
   }
 
+  /** Without one nothing is ever sent. */
+  get hasAddress(): boolean {
+    return this.#endpoint !== null
+  }
+
   /** For a new key, or none. */
   reset(): void {
     this.#standing = { ...UNKNOWN }

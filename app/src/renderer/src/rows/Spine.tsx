@@ -1,10 +1,7 @@
-import type { CSSProperties, ReactNode } from 'react'
+import type { ReactNode } from 'react'
 import './Spine.css'
 
-/**
- * A gutter of labels on a line, with the rows of each beside it: a `SpineNode`, then as many `SpineRow`s as it names. All of
- * them are siblings, so that a row which moves to another node stays the same element, with what is open or written in it.
- */
+/** A gutter of labels on a line, with the rows of each beside it. It holds `SpineRow`s. */
 export function Spine({ children }: { readonly children: ReactNode }) {
   return <div className="spine">{children}</div>
 }
@@ -14,20 +11,33 @@ export interface SpineNodeProps {
   /** The colour of the label and its dot. */
   readonly tone?: string
   readonly note?: string
-  /** How many `SpineRow`s follow: at least one. */
-  readonly rows: number
 }
 
-export function SpineNode({ label, tone, note, rows }: SpineNodeProps) {
+export interface SpineRowProps {
+  /** Begins with this row. */
+  readonly node?: SpineNodeProps
+  readonly children: ReactNode
+}
+
+/**
+ * All rows are siblings, whatever their node. So one that moves to another node stays the same element, with all that is open
+ * or written in it.
+ */
+export function SpineRow({ node, children }: SpineRowProps) {
   return (
-    <div className="spine-label" style={{ '--spine-rows': rows, color: tone } as CSSProperties}>
+    <div className="spine-row">
+      {node && <SpineNode {...node} />}
+      <div className="spine-body">{children}</div>
+    </div>
+  )
+}
+
+function SpineNode({ label, tone, note }: SpineNodeProps) {
+  return (
+    <div className="spine-label" style={{ color: tone }}>
       <span className="spine-dot" style={{ background: tone }} />
       {label}
       {note && <div className="spine-note">{note}</div>}
     </div>
   )
-}
-
-export function SpineRow({ children }: { readonly children: ReactNode }) {
-  return <div className="spine-body">{children}</div>
 }

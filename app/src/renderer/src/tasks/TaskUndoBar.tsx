@@ -16,7 +16,7 @@ function Bar(props: UndoBarProps) {
   const bar = useFocusReturn()
   useShortWay(bar)
   return (
-    <div ref={bar}>
+    <div ref={bar} className="task-undo-bar">
       <UndoBar {...props} />
     </div>
   )

@@ -3,26 +3,31 @@ import { focusStops } from '../components/dialog/focus-stops.ts'
 
 /**
  * For a bar that comes while the user works far away from it: one Shift+Tab leads there from where the focus is then, and Tab
- * leads back. As soon as the user goes anywhere else, both mean what they always do.
+ * leads back. As soon as the user goes anywhere else, both mean what they always do. `isShown` is for a bar whose element is
+ * always there.
  */
-export function useShortWay(bar: RefObject<HTMLElement | null>): void {
+export function useShortWay(bar: RefObject<HTMLElement | null>, isShown = true): void {
   useEffect(() => {
-    const [element, from] = [bar.current, document.activeElement]
-    if (!element || !(from instanceof HTMLElement) || from === document.body) return
+    const element = bar.current
+    let from = focusedElement()
+    if (!isShown || !element || !from) return
     const isInBar = ({ target }: Event) => element.contains(target as Node)
-    const go = (event: KeyboardEvent, to: HTMLElement | undefined) => {
+    const go = (event: KeyboardEvent, to: HTMLElement | null | undefined) => {
+      if (!to) return
       event.preventDefault()
-      to?.focus()
+      to.focus()
     }
     const press = (event: KeyboardEvent) => {
       if (event.key !== 'Tab' || event.defaultPrevented) return
       if (event.shiftKey && event.target === from) go(event, focusStops(element)[0])
-      if (event.shiftKey || !isInBar(event) || !from.isConnected) return
+      if (event.shiftKey || !isInBar(event) || !from?.isConnected) return
       go(event, from)
       end()
     }
     const move = (event: FocusEvent) => {
-      if (event.target !== from && !isInBar(event)) end()
+      if (event.target === from || isInBar(event)) return
+      if (from?.isConnected) end()
+      else from = focusedElement() // a row has gone, and the next one has its place
     }
     const end = () => {
       document.removeEventListener('keydown', press)
@@ -31,5 +36,10 @@ export function useShortWay(bar: RefObject<HTMLElement | null>): void {
     document.addEventListener('keydown', press)
     document.addEventListener('focusin', move)
     return end
-  }, [bar])
+  }, [bar, isShown])
+}
+
+function focusedElement(): HTMLElement | null {
+  const { activeElement } = document
+  return activeElement instanceof HTMLElement && activeElement !== document.body ? activeElement : null
 }

@@ -11,28 +11,27 @@ export interface EditorState {
   readonly isSaving: boolean
   /** Why the last read or save failed, or ''. */
   readonly failure: string
-  /** The task has been deleted. Nothing can be saved any more. */
-  readonly isGone: boolean
 }
 
 export type SaveResult = 'written' | 'nothing to write' | 'failed'
 
-/** What was typed and is not in the store, by task. It waits here until the workspace opens again. */
-const unsaved = new Map<string, Partial<TaskTexts & { readonly note: string }>>()
+/** Both by task, for as long as the window lives: notes that were begun, and what could not be written when a workspace went. */
+const begunNotes = new Map<string, string>()
+const unwritten = new Map<string, Partial<TaskTexts>>()
 
 /** A stored task and what is typed over it. Saves run one after the other, each with the texts of its own moment. */
 export class TaskEditor {
   readonly #taskId: string
   readonly #listeners = new Set<() => void>()
   #state: EditorState
-  #saves: Promise<unknown> = Promise.resolve()
+  #lastSave: Promise<unknown> = Promise.resolve()
+  #isGone = false
   #hasLeft = false
   #onChanged = () => {}
 
   constructor(taskId: string) {
     this.#taskId = taskId
-    const note = unsaved.get(taskId)?.note ?? ''
-    this.#state = { task: null, texts: NO_TEXTS, note, isSaving: false, failure: '', isGone: false }
+    this.#state = { task: null, texts: NO_TEXTS, note: begunNotes.get(taskId) ?? '', isSaving: false, failure: '' }
   }
 
   /** Of this moment, drawn or not. */
@@ -51,7 +50,7 @@ export class TaskEditor {
     return () => void this.#listeners.delete(listener)
   }
 
-  /** While the workspace shows it. `onChanged` hears of all that was written. Returns what closes it. */
+  /** While the workspace is there. `onChanged` hears of all that is written. Returns what ends it, and loses nothing. */
   open(onChanged: () => void): () => void {
     this.#onChanged = onChanged
     this.#hasLeft = false
@@ -68,12 +67,12 @@ export class TaskEditor {
   }
 
   readonly typeNote = (note: string): void => {
-    unsaved.set(this.#taskId, { ...unsaved.get(this.#taskId), note })
+    begunNotes.set(this.#taskId, note)
     this.#show({ note })
   }
 
-  /** Shows the task as it is stored now, and leaves what is being typed. */
-  readonly load = async (): Promise<void> => {
+  /** Shows the task as it is stored now. What is being typed stays. */
+  async load(): Promise<void> {
     try {
       this.#showTask(await this.#read())
       this.#show({ failure: '' })
@@ -82,17 +81,16 @@ export class TaskEditor {
     }
   }
 
-  /** Stores what the fields say at this moment. If that fails, it has said why. */
+  /** Stores what the fields say at this moment. When it fails, it has told why. */
   readonly save = (): Promise<SaveResult> => {
-    const { task, texts, isGone } = this.#state
-    if (task === null || isGone) return Promise.resolve('nothing to write')
-    const save = this.#saves.then(() => this.#save(texts))
-    this.#saves = save
+    const { texts } = this.#state
+    const save = this.#lastSave.then(() => this.#save(texts))
+    this.#lastSave = save
     return save
   }
 
   async #save(texts: TaskTexts): Promise<SaveResult> {
-    if (this.#hasLeft) return 'nothing to write' // all has been written
+    if (this.#state.task === null || this.#isGone || this.#hasLeft) return 'nothing to write'
     this.#show({ isSaving: true, failure: '' })
     try {
       const stored = await this.#read()
@@ -112,7 +110,7 @@ export class TaskEditor {
     }
   }
 
-  /** Adds what stands in the note's field now. Fails with the reason. */
+  /** Adds the note as it is now, and fails with the reason. */
   async addNote(): Promise<void> {
     const sent = this.#state.note.trim()
     if (sent === '' || (await this.save()) === 'failed') return
@@ -127,31 +125,37 @@ export class TaskEditor {
     await this.load()
   }
 
-  /** Neither a page that ends nor a component that goes can wait for an answer, and no field says that it has lost the focus. */
+  /** Neither a page that ends nor a component that goes can wait for an answer, and its fields never tell that they were left. */
   readonly #leave = (): void => {
     const { task, texts } = this.#state
     if (task === null || this.#hasLeft) return
     this.#hasLeft = true
-    const writes = changedFields(texts, task).map((field) =>
-      writeField(this.#taskId, field, texts[field]).catch(() => {
-        unsaved.set(this.#taskId, { ...unsaved.get(this.#taskId), [field]: texts[field] })
-      }),
-    )
+    const writes = changedFields(texts, task).map(async (field) => {
+      try {
+        await writeField(this.#taskId, field, texts[field])
+      } catch {
+        unwritten.set(this.#taskId, { ...unwritten.get(this.#taskId), [field]: texts[field] })
+      }
+    })
     if (writes.length > 0) Promise.all(writes).then(this.#onChanged)
   }
 
   async #read(): Promise<TaskDetailView> {
     const task = await window.tolvane.taskDetail(this.#taskId)
     if (task) return task
-    this.#show({ isGone: true })
+    this.#isGone = true
     throw new Error('This task no longer exists.')
   }
 
-  /** In the fields, too, but for what was typed since `asked` was. */
+  /** The fields follow the store, but for what was typed since they said `asked`. */
   #showTask(task: TaskDetailView, asked?: TaskTexts): void {
     const { task: before, texts } = this.#state
-    const shown = caughtUp(texts, asked ?? (before ? textsOf(before) : NO_TEXTS), textsOf(task))
-    this.#show({ task, texts: before ? shown : { ...shown, ...takeUnsaved(this.#taskId) } })
+    if (before) {
+      this.#show({ task, texts: caughtUp(texts, asked ?? textsOf(before), textsOf(task)) })
+    } else {
+      this.#show({ task, texts: { ...textsOf(task), ...unwritten.get(this.#taskId) } })
+      unwritten.delete(this.#taskId)
+    }
   }
 
   #show(change: Partial<EditorState>): void {

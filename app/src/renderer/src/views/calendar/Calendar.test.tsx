@@ -191,13 +191,23 @@ test('what waits for others gets its day as a new task, and the form stays until
   expect(screen.queryByText('Added “Racks”.')).toBeNull()
 })
 
-test('a mail is not closed with what came after it was shown', async () => {
+test('a mail is not closed with what came after it was shown, and what was done last is said on top', async () => {
   bridge.answers.completeThread = () => 'a1'
+  bridge.answers.completeTask = () => 'a2'
   await show()
-  fireEvent.contextMenu(card('Offer'))
-  fireEvent.click(screen.getByRole('menuitem', { name: /^Mark done/ }))
-  await settle()
-  expect(bridge.calls('completeThread')).toEqual([['Offer', NEWEST]])
+  const finish = async (title: string) => {
+    fireEvent.contextMenu(card(title))
+    fireEvent.click(screen.getByRole('menuitem', { name: /^Mark done/ }))
+    await settle()
+    return [...document.querySelectorAll('.row-menu-result__text')].at(-1)?.textContent
+  }
+  expect(await finish('Offer')).toBe('Marked 1 thread done')
+  expect(await finish('Call')).toBe('Marked 1 task done')
+  expect(await finish('Racks')).toBe('Marked 1 thread done')
+  expect(bridge.calls('completeThread')).toEqual([
+    ['Offer', NEWEST],
+    ['Racks', NEWEST],
+  ])
 })
 
 test('at midnight the new day is today, and what was due is overdue', async () => {

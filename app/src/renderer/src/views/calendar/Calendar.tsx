@@ -1,24 +1,22 @@
 import { useMemo, useRef, useState } from 'react'
 import { DEFAULT_VIEW_PREFS } from '#shared/default-view-prefs.ts'
-import type { AgentConfig } from '#shared/views/agents.ts'
 import { Button } from '../../components/Button.tsx'
-import { EmptyState } from '../../components/EmptyState.tsx'
 import { ErrorNote } from '../../components/notes/ErrorNote.tsx'
 import { ViewHeader } from '../../components/ViewHeader.tsx'
 import { useKeptFocus } from '../../hooks/use-kept-focus.ts'
+import { useSteady } from '../../hooks/use-steady.ts'
 import { useToday } from '../../hooks/use-today.ts'
 import { NewTaskForm } from '../../task-forms/NewTaskForm.tsx'
 import { TaskUndoBar } from '../../tasks/TaskUndoBar.tsx'
 import { useViewPrefs } from '../../window/use-view-prefs.ts'
 import type { Navigate } from '../../window/view-ids.ts'
 import type { TasksProps } from '../tasks/Tasks.tsx'
+import { CalendarDays } from './CalendarDays.tsx'
 import { CalendarToolbar } from './CalendarToolbar.tsx'
-import { useSteadyActions } from './calendar-actions.ts'
+import type { CalendarActions } from './calendar-actions.ts'
 import { type EntryList, listsOf } from './calendar-entries.ts'
 import { calendarTitle, calendarWindow } from './calendar-model.ts'
-import { CalendarGrid } from './grid/CalendarGrid.tsx'
 import { KindFilters } from './KindFilters.tsx'
-import { PlanningRail } from './PlanningRail.tsx'
 import { useCalendarRange } from './state/use-calendar-range.ts'
 import { usePlanner } from './state/use-planner.ts'
 import { useTravel } from './state/use-travel.ts'
@@ -26,7 +24,6 @@ import { useEntryAccess } from './use-entry-access.tsx'
 import './Calendar.css'
 
 export interface CalendarProps extends TasksProps {
-  readonly agents: readonly AgentConfig[] | undefined
   readonly onNavigate: Navigate<'tasks' | 'triage'>
 }
 
@@ -34,7 +31,7 @@ const ABOUT =
   'Tasks and follow-ups are planned here. Mail dates and snooze returns remain linked to their source thread. Nothing is sent automatically.'
 
 /** The user's work by day. Tasks are planned here; what belongs to a mail stays with its mail. */
-export function Calendar({ status, agents, onRefresh, onNavigate }: CalendarProps) {
+export function Calendar({ status, onRefresh, onNavigate, ...forTasks }: CalendarProps) {
   const { prefs, update } = useViewPrefs()
   const shown = prefs ?? DEFAULT_VIEW_PREFS
   const { calendarMode: mode, calendarKinds: kinds, calendarIncludeCompleted: includeCompleted } = shown
@@ -42,7 +39,8 @@ export function Calendar({ status, agents, onRefresh, onNavigate }: CalendarProp
   const travel = useTravel(mode, today)
   const { anchor, visit } = travel
   const days = useMemo(() => calendarWindow(anchor, mode), [anchor, mode])
-  const again = prefs ? [today, includeCompleted, status?.actionsToday.total, ...kinds].join() : null
+  const { total, reversed } = status?.actionsToday ?? {}
+  const again = prefs ? [today, includeCompleted, total, reversed, ...kinds].join() : null
   const calendar = useCalendarRange({ ...days, visit, includeCompleted, again })
   const changed = () => {
     calendar.reload()
@@ -50,10 +48,11 @@ export function Calendar({ status, agents, onRefresh, onNavigate }: CalendarProp
   }
   const planner = usePlanner(calendar, changed)
   const { planned, newTask, undoBar } = planner
-  const range = planned?.dragOver ?? calendar.range
+  const range = planned?.heldRange ?? calendar.range
   const lists = useMemo(() => range && listsOf(range, kinds), [range, kinds])
-  const access = useEntryAccess(range, agents, changed)
-  const on = useSteadyActions({ ...planner, ...access })
+  const { overlays, open, openMenu } = useEntryAccess(range, { ...forTasks, onChanged: changed })
+  const { plan, drag, endDrag, drop, choose } = planner
+  const on = useSteady<CalendarActions>({ open, openMenu, plan, drag, endDrag, drop, choose })
 
   const screen = useRef<HTMLDivElement>(null)
   useKeptFocus(screen, '.calendar-day__body, .planning-rail__cards')
@@ -99,34 +98,14 @@ export function Calendar({ status, agents, onRefresh, onNavigate }: CalendarProp
           </div>
         </div>
         <KindFilters {...{ kinds, includeCompleted, update }} />
-        <div ref={content} className="calendar__content" style={{ minHeight: lists ? undefined : room }}>
-          {lists && (
-            <>
-              {lists.entries.entries.length === 0 && (
-                <EmptyState
-                  title="Nothing matches these filters"
-                  detail="Add a task, turn a filter back on, or plan an undated item from the tray."
-                />
-              )}
-              <CalendarGrid
-                key={visit}
-                {...{ mode, today, travel, planned, on, onNavigate }}
-                {...lists.entries}
-                days={days.days}
-              />
-              <PlanningRail
-                {...{ today, planned, on, onNavigate }}
-                overdue={lists.overdue}
-                unscheduled={lists.unscheduled}
-              />
-            </>
-          )}
+        <div ref={content} style={{ minHeight: lists ? undefined : room }}>
+          {lists && <CalendarDays key={visit} {...lists} {...{ days, today, mode, travel, planned, on, onNavigate }} />}
         </div>
         <p className="screen-reader-only" aria-live="polite">
           {planner.announcement}
         </p>
       </div>
-      {access.overlays}
+      {overlays}
       {newTask && (
         <NewTaskForm
           subject={newTask.subject}

@@ -20,7 +20,7 @@ export interface PlanningRailProps extends CardsProps {
   readonly onNavigate: Navigate<'tasks' | 'triage'>
 }
 
-/** Cards of a list that fit into its height. */
+/** Cards that fit into a list's height. */
 const IN_SIGHT = 8
 
 /** What has no day on screen, to be given one. */
@@ -61,7 +61,7 @@ interface RailGroupProps extends CardsProps, EntryList {
 
 function RailGroup(props: RailGroupProps) {
   const { title, detail, nothing, place, entries, total, today, planned, on, onMore } = props
-  const isWhole = useDeferredValue(true, false) // first the days, then what the list has out of sight
+  const isWhole = useDeferredValue(true, false) // the days come first, then the cards that are out of sight
   const drawn = isWhole ? entries : entries.slice(0, IN_SIGHT)
   return (
     <section className="planning-rail__group" aria-label={title}>

@@ -48,8 +48,14 @@ export interface EntryList {
   readonly total: number
 }
 
-/** The lists of the range, without the kinds that are switched off. */
-export function listsOf(range: CalendarRangeView, kinds: readonly CalendarEntryKind[]) {
+export interface CalendarLists {
+  readonly entries: EntryList
+  readonly overdue: EntryList
+  readonly unscheduled: EntryList
+}
+
+/** What was read, without the kinds that are switched off. */
+export function listsOf(range: CalendarRangeView, kinds: readonly CalendarEntryKind[]): CalendarLists {
   const listOf = (entries: readonly CalendarEntryView[], counts: CalendarKindCounts): EntryList => ({
     entries: entries.filter(({ kind }) => kinds.includes(kind)),
     total: totalFor(counts, kinds),

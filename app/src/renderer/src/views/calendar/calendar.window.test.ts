@@ -64,6 +64,8 @@ describe.each(['America/New_York', 'Europe/Berlin', 'Pacific/Auckland'])('in %s'
       ['Write the report'],
       ['Pay the invoice', 'Call Ana'],
     ])
+    await card('Call Ana').click()
+    await expect.poll(() => page.getByRole('dialog').getByLabel('Due').inputValue()).toBe(after)
   })
 })
 

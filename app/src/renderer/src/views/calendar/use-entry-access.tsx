@@ -1,8 +1,10 @@
-import type { ReactNode } from 'react'
-import type { AgentConfig } from '#shared/views/agents.ts'
+import { Fragment, type ReactNode, useMemo, useState } from 'react'
 import type { CalendarEntryView, CalendarRangeView } from '#shared/views/calendar.ts'
 import type { MenuAnchor } from '../../components/context-menu/menu-anchor.ts'
 import { useMailRowMenu } from '../../mail-row/use-mail-row-menu.tsx'
+import type { TaskRowTarget } from '../../tasks/row-menu/task-menu.ts'
+import { useTaskRowMenu } from '../../tasks/row-menu/use-task-row-menu.tsx'
+import { type TaskWorkspaceOptions, useTaskWorkspace } from '../../tasks/workspace/use-task-workspace.tsx'
 import { useThreadModal } from '../../thread-window/use-thread-modal.tsx'
 import { allEntries } from './calendar-entries.ts'
 
@@ -13,41 +15,78 @@ export interface EntryAccess {
   readonly overlays: ReactNode
 }
 
-const NO_SELECTION: ReadonlySet<string> = new Set()
+/** There are no ticks here: each menu acts on its own card. */
+const NO_SELECTION = { selection: new Set<string>(), clearSelection: () => {} }
 
-/** Where an entry leads: to what it stands for, and to the menu of that. */
+/** Where an entry leads: to its task or its conversation, and to the menu of that. */
 export function useEntryAccess(
   range: CalendarRangeView | undefined,
-  agents: readonly AgentConfig[] | undefined,
-  onChanged: () => void,
+  options: Omit<TaskWorkspaceOptions, 'onOpenThread'>,
 ): EntryAccess {
-  const reader = useThreadModal(onChanged)
-  const newestShown = (threadId: string) =>
-    range && allEntries(range).find((entry) => entry.threadId === threadId && entry.lastMessageAt)?.lastMessageAt
-  const mailMenu = useMailRowMenu({
-    agents,
-    selection: NO_SELECTION,
-    clearSelection: () => {},
-    onChanged,
-    newestShown: (threadId) => newestShown(threadId) ?? undefined,
+  const { agents, onChanged } = options
+  const entries = useMemo(() => (range ? allEntries(range) : []), [range])
+  const [taskBehind, setTaskBehind] = useState<string | null>(null) // its mail is being read, and then it comes back
+  const reader = useThreadModal(onChanged, () => {
+    if (taskBehind !== null) task.open(taskBehind)
+    setTaskBehind(null)
   })
+  const task = useTaskWorkspace({
+    ...options,
+    onOpenThread(thread, taskId) {
+      setTaskBehind(taskId)
+      reader.open(thread)
+    },
+  })
+  const taskMenu = useTaskRowMenu({
+    ...NO_SELECTION,
+    knownOwners: useMemo(() => ownersOf(entries), [entries]),
+    actionIdFor: (taskId) => entries.find((entry) => entry.taskId === taskId)?.actionId ?? null,
+    onChanged,
+  })
+  const mailMenu = useMailRowMenu({
+    ...NO_SELECTION,
+    agents,
+    onChanged,
+    newestShown: (threadId) =>
+      entries.find((entry) => entry.threadId === threadId && entry.lastMessageAt !== null)?.lastMessageAt ?? undefined,
+  })
+
+  const [lastMenu, setLastMenu] = useState<'task' | 'mail'>('mail')
+
   const openThread = ({ threadId, title, meta }: CalendarEntryView) => {
     if (threadId !== null) reader.open({ threadId, subject: title, meta: meta ?? undefined })
   }
-
+  /** Both say in the same place what came of them. The last one lies on top. */
+  const menus = [
+    <Fragment key="task">{taskMenu.overlays}</Fragment>,
+    <Fragment key="mail">{mailMenu.overlays}</Fragment>,
+  ]
   return {
-    open: openThread,
+    open: (entry) => (entry.taskId === null ? openThread(entry) : task.open(entry.taskId)),
     openMenu(entry, at) {
-      const { taskId, threadId, title, actionId } = entry
-      if (taskId !== null || threadId === null) return
-      const target = { threadId, subject: title, markedUnread: false, hidden: false }
-      mailMenu.openFor({ ...target, undoableActionId: actionId ?? undefined }, at, () => openThread(entry))
+      const { taskId, threadId, title: subject, actionId } = entry
+      const read = () => openThread(entry)
+      setLastMenu(taskId === null ? 'mail' : 'task')
+      if (taskId !== null) return taskMenu.openFor(taskTarget(entry, taskId), at, read)
+      if (threadId === null) return
+      const undoableActionId = actionId ?? undefined
+      mailMenu.openFor({ threadId, subject, markedUnread: false, hidden: false, undoableActionId }, at, read)
     },
     overlays: (
       <>
         {reader.modal}
-        {mailMenu.overlays}
+        {lastMenu === 'task' ? menus.toReversed() : menus}
+        {task.workspace}
       </>
     ),
   }
+}
+
+function taskTarget(entry: CalendarEntryView, id: string): TaskRowTarget {
+  const { title, threadId, owner, dueAt, completedAt, actionId } = entry
+  return { id, title, threadId, owner, dueAt, done: completedAt !== null, createdByActionId: actionId }
+}
+
+function ownersOf(entries: readonly CalendarEntryView[]): readonly string[] {
+  return [...new Set(entries.flatMap(({ owner }) => owner ?? []))].sort()
 }

@@ -1,4 +1,4 @@
-import { type DragEvent, type MouseEvent, memo, useState } from 'react'
+import { type DragEvent, type MouseEvent, memo, useRef, useState } from 'react'
 import type { CalendarEntryView } from '#shared/views/calendar.ts'
 import type { LocalDay } from '#shared/views/values.ts'
 import { QuietButton } from '../../../components/QuietButton.tsx'
@@ -28,6 +28,7 @@ const MONTH_VISIBLE = 3
 
 export const DayCell = memo(function DayCell(props: DayCellProps) {
   const { day, entries, today, anchor, mode, isExpanded, planned, on, onToggle } = props
+  const plus = useRef<HTMLButtonElement>(null)
   const [under, setUnder] = useState<Planned | null>(null) // what is dragged over this day
   const isWhole = mode === 'week' || isExpanded
   const shown = isWhole ? entries : entries.slice(0, MONTH_VISIBLE)
@@ -42,7 +43,9 @@ export const DayCell = memo(function DayCell(props: DayCellProps) {
     on.drop(day)
   }
   const pressBody = ({ target }: MouseEvent) => {
-    if (!(target as Element).closest('button')) on.choose(day)
+    if ((target as Element).closest('button')) return
+    plus.current?.focus() // has it again when the form for a new task closes
+    on.choose(day)
   }
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for fields
@@ -52,7 +55,7 @@ export const DayCell = memo(function DayCell(props: DayCellProps) {
       aria-label={`${weekdayLabel(day, true)}, ${date}${entries.length > 0 ? `, ${entries.length} items` : ''}`}
       data-today={day === today}
       data-outside={mode === 'month' && !sameMonth(day, anchor)}
-      data-full={shown.length >= MONTH_VISIBLE}
+      data-full={mode === 'month' && shown.length >= MONTH_VISIBLE}
       data-target={planned !== null && under === planned}
       onDragEnter={() => setUnder(planned)}
       onDragOver={acceptDrag}
@@ -62,6 +65,7 @@ export const DayCell = memo(function DayCell(props: DayCellProps) {
       <header className="calendar-day__head">
         <span className="calendar-day__number">{dayNumber(day)}</span>
         <button
+          ref={plus}
           type="button"
           className="calendar-day__add"
           aria-label={planned ? `Plan the selected item on ${date}` : `Add task on ${date}`}

@@ -16,7 +16,7 @@ export interface Planned {
    * What is on screen for as long as the entry's card is dragged. An answer that came meanwhile could take the card away, and
    * then nothing would tell that the drag is over.
    */
-  readonly dragOver: CalendarRangeView | undefined
+  readonly heldRange: CalendarRangeView | undefined
 }
 
 /** What the form for a new task begins with. */
@@ -74,11 +74,11 @@ export function usePlanner({ range, move }: CalendarRange, onChanged: () => void
     failure,
     undoBar,
     drag(entry: CalendarEntryView) {
-      setPlanned({ entry, dragOver: range })
+      setPlanned({ entry, heldRange: range })
       announce(`Moving ${entry.title}. Choose a day.`)
     },
     plan(entry: CalendarEntryView) {
-      setPlanned({ entry, dragOver: undefined })
+      setPlanned({ entry, heldRange: undefined })
       announce(`Planning ${entry.title}. Move to a day and activate its plus button, or press Escape to cancel.`)
     },
     endDrag: () => setPlanned(null),
@@ -89,7 +89,7 @@ export function usePlanner({ range, move }: CalendarRange, onChanged: () => void
     },
     /** Ignores a drag that began elsewhere. */
     drop(day: LocalDay) {
-      if (planned?.dragOver) place(day)
+      if (planned?.heldRange) place(day)
     },
     /** The day's own button: the planned entry goes there, or a new task begins. */
     choose: (day: LocalDay) => (planned ? place(day) : setNewTask({ day })),
