@@ -19,10 +19,10 @@ import { type MailRowPlace, REMOVE_TASK, useRowNotice } from './use-row-notice.t
 export interface MailRowMenuOptions {
   /** Undefined until they are known. Every agent counts as on then. */
   readonly agents: readonly AgentConfig[] | undefined
-  /** The ticked threads, in the order in which the menu takes them. */
-  readonly selection: ReadonlySet<string>
+  /** The ticked threads, in the order in which the menu takes them. Absent where rows have no ticks. */
+  readonly selection?: ReadonlySet<string>
   /** Makes these the ticked threads. The menu takes off the ticks of what it has done. */
-  readonly clearSelection: (threadIds?: readonly string[]) => void
+  readonly clearSelection?: (threadIds?: readonly string[]) => void
   /** Reads the rows again. */
   readonly onChanged: () => void
   /** The time of the newest message that the user was shown of a thread: what came later is not closed unseen. */
@@ -39,9 +39,11 @@ export interface MailRowMenu {
   readonly feedbackVisible: boolean
 }
 
+const NO_SELECTION: ReadonlySet<string> = new Set()
+
 /** The menu of every row that stands for a mail, and all that comes of it. A screen has one for all its rows. */
 export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
-  const { agents, selection, onChanged, newestShown } = options
+  const { agents, selection = NO_SELECTION, onChanged, newestShown } = options
   const runner = useRowMenu({ onChanged })
   const notice = useRowNotice(runner)
   const { failures } = useAgentFailures()
@@ -51,10 +53,9 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
 
   /** What the user has ticked meanwhile stays ticked. */
   const untickDone = (threadIds: readonly string[], remainingIds: readonly string[]) => {
-    if (!latest.current) return
-    const ticked = [...latest.current.selection]
+    const ticked = [...(latest.current?.selection ?? NO_SELECTION)]
     const left = ticked.filter((id) => !threadIds.includes(id) || remainingIds.includes(id))
-    if (left.length < ticked.length) latest.current.clearSelection(left)
+    if (left.length < ticked.length) latest.current?.clearSelection?.(left)
   }
   const setToWork = (agent: MailAgent, threadIds: readonly string[]) =>
     runner.busyWhile(

@@ -1,9 +1,20 @@
-import type { ReactNode } from 'react'
+import { createContext, type ReactNode, use, useLayoutEffect, useRef, useState } from 'react'
+import { IsNear, type NearRows, nearRows } from './near-rows.ts'
 import './Spine.css'
 
-/** A gutter of labels on a line, with the rows of each beside it. It holds `SpineRow`s. */
+const Rows = createContext<NearRows | null>(null)
+
+/** A gutter of labels on a line, with the rows of each beside it. It holds `SpineRow`s, a thousand if need be. */
 export function Spine({ children }: { readonly children: ReactNode }) {
-  return <div className="spine">{children}</div>
+  const list = useRef<HTMLDivElement>(null)
+  const [rows] = useState(() => nearRows(() => list.current))
+  useLayoutEffect(() => rows.follow(), [rows])
+  useLayoutEffect(() => rows.look())
+  return (
+    <div ref={list} className="spine">
+      <Rows value={rows}>{children}</Rows>
+    </div>
+  )
 }
 
 export interface SpineNodeProps {
@@ -21,13 +32,26 @@ export interface SpineRowProps {
 
 /**
  * All rows are siblings, whatever their node. So one that moves to another node stays the same element, with all that is open
- * or written in it.
+ * or written in it. What it holds can ask `IsNear`.
  */
 export function SpineRow({ node, children }: SpineRowProps) {
+  const row = useRef<HTMLDivElement>(null)
+  const rows = use(Rows)
+  const [isNear, setNear] = useState(false)
+  const [height, setHeight] = useState<number>()
+  useLayoutEffect(() => {
+    if (!row.current || !rows) return
+    return rows.add(row.current, (isNow) => {
+      setHeight(isNow ? undefined : row.current?.offsetHeight) // what is below stays where it is
+      setNear(isNow)
+    })
+  }, [rows])
   return (
-    <div className="spine-row">
+    <div ref={row} className="spine-row" data-near={isNear} style={{ minHeight: height }}>
       {node && <SpineNode {...node} />}
-      <div className="spine-body">{children}</div>
+      <div className="spine-body">
+        <IsNear value={isNear}>{children}</IsNear>
+      </div>
     </div>
   )
 }

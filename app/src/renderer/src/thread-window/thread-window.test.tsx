@@ -46,6 +46,18 @@ test('a row opens on a press, but not on one of its controls', async () => {
   expect(await screen.findByText('The text of t1')).toBeTruthy()
 })
 
+test('words can be marked in a row without opening it', () => {
+  render(<Screen />)
+  const row = screen.getByTestId('row')
+  const isOpenAfter = (marks: boolean) => {
+    fireEvent.mouseDown(row)
+    if (marks) document.getSelection()?.selectAllChildren(row)
+    fireEvent.click(row)
+    return isThere()
+  }
+  expect([isOpenAfter(true), isOpenAfter(false)]).toEqual([false, true])
+})
+
 test('a press that only ends beside the window leaves it open', async () => {
   const onClosed = vi.fn()
   render(<Screen onClosed={onClosed} />)
