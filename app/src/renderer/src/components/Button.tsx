@@ -48,7 +48,7 @@ export function Button({
   )
 }
 
-/** A held key repeats, and by then another button may have the focus. */
-function pressOnce(event: KeyboardEvent): void {
+/** For the `onKeyDown` of a button: a held key repeats, and by then another button may have the focus. */
+export function pressOnce(event: KeyboardEvent): void {
   if (event.repeat && (event.key === 'Enter' || event.key === ' ')) event.preventDefault()
 }

@@ -4,6 +4,8 @@ import './QuietButton.css'
 export interface QuietButtonProps {
   readonly onClick: () => void
   readonly disabled?: boolean
+  /** For one that may be disabled while it has the focus, which would else fall to the page. */
+  readonly focusableWhenDisabled?: boolean
   readonly title?: string
   /** Where the visible word says too little by itself. */
   readonly label?: string
@@ -15,7 +17,8 @@ export interface QuietButtonProps {
 
 /** For what stands beside the text and must not draw the eye from it. */
 export function QuietButton(props: QuietButtonProps) {
-  const { onClick, disabled = false, title, label, expanded, controls, children } = props
+  const { onClick, disabled = false, focusableWhenDisabled = false, title, label, expanded, controls, children } = props
+  const isSoft = disabled && focusableWhenDisabled
   return (
     <button
       type="button"
@@ -24,8 +27,9 @@ export function QuietButton(props: QuietButtonProps) {
       aria-label={label}
       aria-expanded={expanded}
       aria-controls={controls}
-      disabled={disabled}
-      onClick={() => onClick()}
+      disabled={disabled && !isSoft}
+      aria-disabled={isSoft || undefined}
+      onClick={() => !isSoft && onClick()}
     >
       {children}
     </button>

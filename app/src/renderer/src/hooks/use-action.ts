@@ -7,6 +7,7 @@ export interface Action<Name extends string> {
   readonly running: Name | null
   /** Why the last one failed, else empty. It goes when the next one begins. */
   readonly failure: string
+  readonly dropFailure: () => void
   /** Does nothing while another runs, so that a double click acts once. */
   readonly run: (name: Name, work: () => Promise<unknown>) => Promise<void>
 }
@@ -42,5 +43,5 @@ export function useAction<Name extends string>(cooldownMs = 0): Action<Name> {
     })
     await end
   }
-  return { running, failure, run }
+  return { running, failure, dropFailure: () => setFailure(''), run }
 }

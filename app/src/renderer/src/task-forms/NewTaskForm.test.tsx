@@ -25,3 +25,14 @@ test('only what was written is handed on, without the space around it', async ()
   await add()
   expect(onSubmit).toHaveBeenLastCalledWith({ title: 'Call Bea', details: 'The 23rd.' })
 })
+
+test.each([
+  [{}, true],
+  [{ isComposing: true }, false], // it ends a Japanese word
+  [{ repeat: true }, false],
+  [{ shiftKey: true }, false],
+])('Enter with %j adds the task: %s', (event, adds) => {
+  render(<NewTaskForm onSubmit={async () => {}} onClose={() => {}} />)
+  const isLeftToTheBrowser = fireEvent.keyDown(screen.getByLabelText('What has to happen'), { key: 'Enter', ...event })
+  expect(isLeftToTheBrowser).toBe(adds)
+})

@@ -6,8 +6,5 @@ export const HAS_PALETTE: boolean = false
 /** While it is false, a window opens on the mail, and Setup ends there. */
 export const HAS_TRIAGE: boolean = false
 
-/** While it is false, Setup stands in for Connections. */
-export const HAS_CONNECTIONS: boolean = false
-
 /** While it is false, nothing offers a chat about a mail. A row's menu also needs an `openChat` to offer it. */
 export const HAS_CHAT: boolean = false

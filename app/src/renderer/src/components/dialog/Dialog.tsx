@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useId, useRef } from 'react'
+import { pressOnce } from '../Button.tsx'
 import { focusStops } from './focus-stops.ts'
 import { LAYER_EXIT, ModalLayer } from './ModalLayer.tsx'
 import { useExit } from './use-exit.ts'
@@ -71,6 +72,7 @@ export function Dialog(props: DialogProps) {
           aria-label="Close"
           disabled={isBusy}
           onClick={requestClose}
+          onKeyDown={pressOnce} // it may have the focus from the key that opened the dialog
         >
           ✕
         </button>

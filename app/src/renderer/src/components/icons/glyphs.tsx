@@ -75,6 +75,9 @@ export const GLYPHS = {
     </>
   ),
   plus: <path d="M12 5v14M5 12h14" />,
+  close: <path d="M6 6l12 12M18 6L6 18" />,
+  expand: <path d="M14.25 4.5h5.25v5.25M19.5 4.5l-6 6M9.75 19.5H4.5v-5.25M4.5 19.5l6-6" />,
+  collapse: <path d="M19.5 9.75h-5.25V4.5M14.25 9.75l6-6M4.5 14.25h5.25v5.25M9.75 14.25l-6 6" />,
   dots: (
     <g fill="currentColor">
       <circle cx="5.5" cy="12" r="0.9" />

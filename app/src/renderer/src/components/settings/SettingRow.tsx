@@ -3,7 +3,7 @@ import './SettingRow.css'
 
 export interface SettingRowProps {
   readonly title: string
-  readonly detail: string
+  readonly detail?: string
   /** No rule below. */
   readonly last?: boolean
   /** The row's control, as a rule a `Toggle`. */
@@ -16,7 +16,7 @@ export function SettingRow({ title, detail, last = false, children }: SettingRow
     <div className="setting-row" data-last={last}>
       <div className="setting-row__text">
         <div className="setting-row__title">{title}</div>
-        <div className="setting-row__detail">{detail}</div>
+        {detail && <div className="setting-row__detail">{detail}</div>}
       </div>
       {children}
     </div>

@@ -2,9 +2,11 @@ import type { NotificationSettings } from '#shared/views/notifications.ts'
 
 /** "20:00 to 06:00" */
 export function quietWindow({ quietFrom, quietTo }: Pick<NotificationSettings, 'quietFrom' | 'quietTo'>): string {
-  return `${hour(quietFrom)} to ${hour(quietTo)}`
+  if (quietFrom === quietTo) return 'all day' // it ends a day later
+  return `${wholeHour(quietFrom)} to ${wholeHour(quietTo)}`
 }
 
-function hour(value: number): string {
-  return `${String(value).padStart(2, '0')}:00`
+/** "06:00" */
+export function wholeHour(hour: number): string {
+  return `${String(hour).padStart(2, '0')}:00`
 }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import type { TaskReturn } from '../../views/tasks/Tasks.tsx'
+import type { TaskReturn } from '../../tasks/workspace/use-task-workspace.tsx'
 import type { ChatFocusRequest } from '../../window/chat-focus-request.ts'
 
 /** The views from which the user can ask about a task. */

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import type { UpdateState } from '#shared/views/updates.ts'
 import { usePolling } from '../../hooks/use-polling.ts'
+import { useWindowReturn } from '../../hooks/use-window-return.ts'
 import { ipcErrorMessage } from '../../ipc-error-message.ts'
 import { useWindowEvent } from '../../window/window-events.ts'
 import { countOpenFailures, type Known, readSystem } from './read-system.ts'
@@ -56,6 +57,7 @@ export function useSystemStatus(): SystemStatus {
   const asked = useMemo(() => spaced(refresh, ASKED_REFRESH_MS), [refresh])
   useEffect(() => asked.end, [asked])
   useWindowEvent('tolvane:refresh', asked.ask)
+  useWindowReturn(asked.ask)
 
   const followSync = async () => {
     const reads = [window.tolvane.connectionStatus(), window.tolvane.storeStatus()] as const

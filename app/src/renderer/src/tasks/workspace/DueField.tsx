@@ -19,10 +19,12 @@ export function DueField({ day, written, disabled, onChange, onLeave }: DueField
   const [problem, setProblem] = useState('')
   useLayoutEffect(() => {
     const input = field.current
-    if (!input || input.validity.badInput || input.value === day) return
+    const isHalfTyped = !disabled && input?.validity.valid === false
+    if (!input || isHalfTyped) return
     input.value = day
     shown.current = input.value // empty for a text that is no day
-  }, [day])
+    setProblem('')
+  }, [day, disabled])
 
   const read = () => {
     const { value = '', validity } = field.current ?? {}

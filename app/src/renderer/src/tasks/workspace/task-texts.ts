@@ -21,7 +21,7 @@ export function textsOf({ owner, dueAt, details }: TaskDetailView): TaskTexts {
 /** The fields that say something else than the stored task, in the order in which they are written. */
 export function changedFields(texts: TaskTexts, stored: TaskDetailView): readonly TaskField[] {
   const before = textsOf(stored)
-  return FIELDS.filter((field) => texts[field].trim() !== before[field])
+  return FIELDS.filter((field) => texts[field].trim() !== before[field].trim())
 }
 
 /** What the fields show once the store has answered. What was typed since it was asked with `asked` stays. */

@@ -1,28 +1,118 @@
+import { localDay } from '@tolvane/core/days.ts'
+import { useMemo, useRef, useState } from 'react'
 import type { StoreStatus } from '#shared/views/status.ts'
-import type { ChatFocusRequest } from '../../window/chat-focus-request.ts'
-import { EmptyView } from '../EmptyView.tsx'
+import type { TaskRowView } from '#shared/views/tasks.ts'
+import { AgentRecovery } from '../../agents/AgentRecovery.tsx'
+import { EmptyState } from '../../components/EmptyState.tsx'
+import { Notice } from '../../components/notes/Notice.tsx'
+import { useDoubleClicks } from '../../hooks/use-double-clicks.ts'
+import { useSteady } from '../../hooks/use-steady.ts'
+import { useRowFocus } from '../../rows/use-row-focus.ts'
+import { addTask } from '../../task-forms/add-task.ts'
+import { type NewTask, NewTaskForm } from '../../task-forms/NewTaskForm.tsx'
+import type { TaskRowTarget } from '../../tasks/row-menu/task-menu.ts'
+import { useTaskRowMenu } from '../../tasks/row-menu/use-task-row-menu.tsx'
+import { type TaskWorkspaceOptions, threadOf, useTaskWorkspace } from '../../tasks/workspace/use-task-workspace.tsx'
+import { useThreadModal } from '../../thread-window/use-thread-modal.tsx'
+import { useTicker } from '../../window/agent-runs/use-ticker.ts'
+import { TaskFoot } from './TaskFoot.tsx'
+import { TasksBar } from './TasksBar.tsx'
+import { ReadMailButton, TasksHeader } from './TasksHeader.tsx'
+import type { TaskRowActions } from './table/TaskRow.tsx'
+import { TaskTable } from './table/TaskTable.tsx'
+import { type EmptyWords, emptyWords, TAB_LABEL } from './task-tabs.ts'
+import { useTaskChanges } from './use-task-changes.ts'
+import { type TaskList, useTaskList } from './use-task-list.ts'
+import { type TaskRuns, useTaskRuns } from './use-task-runs.ts'
 
-export interface TasksProps {
+export interface TasksProps
+  extends Pick<TaskWorkspaceOptions, 'agents' | 'returnToTask' | 'onTaskReturned' | 'onAskVesk'> {
   readonly status: StoreStatus | undefined
-  /** A task to open again: the chat about it has been closed. */
-  readonly returnToTask: TaskReturn | undefined
-  /** The task is open, and doesn't come again. */
-  readonly onTaskReturned: () => void
-  readonly onAskVesk: (request: ChatFocusRequest) => void
   readonly onRefresh: () => void
 }
 
-export interface TaskReturn {
-  readonly id: string
-  readonly key: number
+/** What the user owes, and what others owe the user. */
+export function Tasks({ status, onRefresh, ...forWorkspace }: TasksProps) {
+  const minute = useTicker(true, 60_000)
+  const now = useMemo(() => new Date(minute), [minute])
+  const { total, reversed } = status?.actionsToday ?? {}
+  const list = useTaskList(`${localDay(now)} ${total} ${reversed}`) // at midnight tasks become overdue
+  const { tab, rows, counts } = list
+  const changed = async () => {
+    onRefresh()
+    await list.refresh()
+  }
+  const changes = useTaskChanges(changed)
+  const runs = useTaskRuns(changes.attempt, changed)
+
+  const reader = useThreadModal(changed)
+  const { open, workspace } = useTaskWorkspace({ ...forWorkspace, onChanged: changed, onOpenThread: reader.open })
+  const menu = useTaskRowMenu({
+    knownOwners: list.owners,
+    selection: EMPTY_SELECTION,
+    clearSelection: () => {},
+    actionIdFor: (taskId) => rows?.find(({ id }) => id === taskId)?.actionId ?? null,
+    onChanged: changed,
+  })
+  const openSource = (task: TaskRowView) => {
+    const thread = threadOf(task)
+    if (thread) reader.open(thread)
+  }
+  const rowFocus = useRowFocus(useMemo(() => rows?.map(({ id }) => id) ?? [], [rows]))
+  const on = useSteady<TaskRowActions>({
+    row: rowFocus.row,
+    open: ({ id }) => open(id),
+    openSource,
+    openMenu: (task, at) => menu.openFor(menuTarget(task), at, () => openSource(task)),
+    complete: changes.complete,
+    setOwner: changes.setOwner,
+  })
+  const [isAdding, setIsAdding] = useState(false)
+  const add = async (task: NewTask) => {
+    await addTask(task)
+    setIsAdding(false)
+    changed()
+  }
+
+  const bar = useRef<HTMLDivElement>(null)
+  return (
+    <>
+      <div {...useDoubleClicks()}>
+        <TasksHeader meta={metaOf(list)} counts={counts} runs={runs} onNewTask={() => setIsAdding(true)} />
+        <AgentRecovery agents={AGENTS} onChanged={changed} compact />
+        {runs.notice && <Notice>{runs.notice}</Notice>}
+        <TasksBar ref={bar} {...{ list, changes }} />
+        {rows && counts && rows.length === 0 && <NoTasks {...emptyWords(tab, counts)} runs={runs} />}
+        {rows && rows.length > 0 && (
+          <>
+            <TaskTable label={TAB_LABEL[tab]} tabs={bar} {...{ rows, now, on }} />
+            <TaskFoot {...list} />
+          </>
+        )}
+      </div>
+      {reader.modal}
+      {menu.overlays}
+      {isAdding && <NewTaskForm onSubmit={add} onClose={() => setIsAdding(false)} />}
+      {workspace}
+    </>
+  )
 }
 
-export function Tasks(_: TasksProps) {
-  return (
-    <EmptyView
-      title="Tasks"
-      nothing="No tasks"
-      detail="What you owe others, and what others owe you, is kept here with its dates."
-    />
-  )
+/** The list has no ticks: each command is for the row that it was asked for on. */
+const EMPTY_SELECTION: ReadonlySet<string> = new Set()
+
+const AGENTS = ['tasker', 'chaser']
+
+function NoTasks({ title, detail, isFirst, runs }: EmptyWords & { readonly runs: TaskRuns }) {
+  return <EmptyState title={title} detail={detail} action={isFirst && <ReadMailButton runs={runs} />} />
+}
+
+function metaOf({ rows, counts, failure }: TaskList): string {
+  if (!rows) return failure ? 'could not load tasks' : 'loading'
+  if (!counts?.open) return 'nothing open'
+  return `${counts.open} open · ${counts.mine} yours, ${counts.delegated} delegated`
+}
+
+function menuTarget({ id, title, threadId, owner, dueAt, completedAt, actionId }: TaskRowView): TaskRowTarget {
+  return { id, title, threadId, owner, dueAt, done: completedAt !== null, createdByActionId: actionId }
 }

@@ -1,0 +1,76 @@
+import { useState } from 'react'
+import type { TaskCountsView, TaskRowView } from '#shared/views/tasks.ts'
+import { useReading } from '../../hooks/use-reading.ts'
+import type { TabId } from './task-tabs.ts'
+
+export const TASK_PAGE = 200
+export const MAX_TASK_LIMIT = 1000
+
+export interface TaskList {
+  readonly tab: TabId
+  /** Also the one that is shown: it begins anew then. */
+  readonly choose: (tab: TabId) => void
+  /** Undefined until the tab has been read. What was read last stays until the next has been. */
+  readonly rows: readonly TaskRowView[] | undefined
+  readonly counts: TaskCountsView | undefined
+  /** Who owes the user something, each once. */
+  readonly owners: readonly string[]
+  /** Null where the list can't be any longer. */
+  readonly loadMore: (() => void) | null
+  /** Why the last read failed, or ''. */
+  readonly failure: string
+  /** Ends when the answer is on screen. */
+  readonly refresh: () => Promise<void>
+}
+
+interface Answer extends Pick<TaskList, 'counts' | 'owners'> {
+  readonly subject: string
+  readonly rows: readonly TaskRowView[]
+}
+
+const NOTHING: Answer = { subject: '', rows: [], counts: undefined, owners: [] }
+
+/** Rows, counts and owners always come from one read. Another `again` reads them once more. */
+export function useTaskList(again: string): TaskList {
+  const [shown, setShown] = useState({ tab: 'mine' as TabId, opening: 0, limit: TASK_PAGE })
+  const [last, setLast] = useState(NOTHING)
+  const [failure, setFailure] = useState('')
+  const { tab, opening, limit } = shown
+  const subject = `${tab} ${opening}`
+  const { refresh } = useReading({
+    subject,
+    again: `${limit} ${again}`,
+    read() {
+      setFailure('')
+      const { tasks, taskCounts } = window.tolvane
+      return Promise.all([tasks(tab, limit), taskCounts(), tasks('delegated', MAX_TASK_LIMIT)])
+    },
+    onRead([rows, counts, delegated]) {
+      const owners = new Set(delegated.flatMap(({ owner }) => owner ?? []))
+      setLast({ subject, rows: withOldRows(rows, last.rows), counts, owners: [...owners].sort() })
+    },
+    onFailure: setFailure,
+  })
+  return {
+    tab,
+    choose: (chosen) => setShown({ tab: chosen, opening: opening + 1, limit: TASK_PAGE }),
+    rows: last.subject === subject ? last.rows : undefined,
+    counts: last.counts,
+    owners: last.owners,
+    loadMore:
+      limit < MAX_TASK_LIMIT
+        ? () => setShown((now) => ({ ...now, limit: Math.min(now.limit * 2, MAX_TASK_LIMIT) }))
+        : null,
+    failure,
+    refresh,
+  }
+}
+
+/** Each answer brings new records, also of tasks that have not changed. With the old ones their rows need not be drawn anew. */
+function withOldRows(rows: readonly TaskRowView[], before: readonly TaskRowView[]): readonly TaskRowView[] {
+  const known = new Map(before.map((row) => [row.id, row]))
+  return rows.map((row) => {
+    const old = known.get(row.id)
+    return JSON.stringify(old) === JSON.stringify(row) && old ? old : row
+  })
+}
