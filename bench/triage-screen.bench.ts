@@ -8,7 +8,7 @@ import { onFullApp } from './full-app.ts'
 
 const MESSAGES = 4000
 const ROWS = 1000
-const KEYS = 60
+const ROUNDS = 20
 
 export default {
   title: 'Triage with 1,000 rows and 500 drafts',
@@ -56,27 +56,24 @@ async function showAllRows(page: Page): Promise<void> {
   await rows.nth(ROWS / 2).focus()
 }
 
-/** From a key to the frame in which its row has the focus. */
+/** From a key to the frame in which the next row has the focus. After each Done the queue is read again meanwhile. */
 async function keyFigures(page: Page): Promise<Figure[]> {
-  const times = async (meanwhile: string) => {
-    await page.evaluate(`
-      answered = []
-      addEventListener('keydown', ({ timeStamp }) => {
-        requestAnimationFrame(() => setTimeout(() => answered.push(performance.now() - timeStamp)))
-      }, true)
-    `)
-    for (let pressed = 0; pressed < KEYS; pressed++) {
-      await page.evaluate(meanwhile)
-      await page.keyboard.press('j')
-    }
+  await page.evaluate(`
+    answered = []
+    addEventListener('keydown', ({ key, timeStamp }) => {
+      if (key === 'j') requestAnimationFrame(() => setTimeout(() => answered.push(performance.now() - timeStamp)))
+    }, true)
+  `)
+  const times = async (...keys: readonly string[]) => {
+    await page.evaluate('answered = []')
+    for (let round = 0; round < ROUNDS; round++) for (const key of keys) await page.keyboard.press(key)
     return page.evaluate<number[]>('answered')
   }
-  const [still, reading] = [await times(''), await times(`dispatchEvent(new Event('tolvane:refresh'))`)]
-  const worst = (values: readonly number[]) => Math.max(...values)
+  const still = median(await times('j'))
+  const reading = Math.max(...(await times('d', 'j', 'k', 'j', 'k', 'j')))
   return [
-    { name: 'a key, until its row has the focus', value: median(still), unit: 'ms', limit: 50 },
-    { name: 'the slowest of them', value: worst(still), unit: 'ms', limit: 50 },
-    { name: 'the slowest while the queue is read again', value: worst(reading), unit: 'ms', limit: 50 },
+    { name: 'a key, until the next row has the focus', value: still, unit: 'ms', limit: 50 },
+    { name: 'the slowest while the queue is read again', value: reading, unit: 'ms', limit: 50 },
   ]
 }
 

@@ -1,6 +1,7 @@
 import { type ReactNode, useLayoutEffect, useState } from 'react'
 import { Tabs } from '../src/components/Tabs.tsx'
 import { ViewHeader } from '../src/components/ViewHeader.tsx'
+import { Chats } from './Chats.tsx'
 import { Composers } from './Composers.tsx'
 import { Controls } from './Controls.tsx'
 import { Conversations } from './Conversations.tsx'
@@ -28,6 +29,7 @@ const PAGES: Record<string, () => ReactNode> = {
   Conversations,
   Composer: Composers,
   'Thread window': ThreadWindows,
+  Chat: Chats,
 }
 
 /** Every part of the screens in every state. It is no part of the application. The address names the page to show. */

@@ -6,7 +6,7 @@ import { BulkBar, BulkCount } from '../src/rows/BulkBar.tsx'
 import { RowActions, SwapSlot } from '../src/rows/RowActions.tsx'
 import { useRowMenu } from '../src/rows/row-menu/use-row-menu.tsx'
 import { SectionRule } from '../src/rows/SectionRule.tsx'
-import { Spine, SpineNode, SpineRow } from '../src/rows/Spine.tsx'
+import { Spine, SpineRow } from '../src/rows/Spine.tsx'
 import { Table, TableRow } from '../src/rows/Table.tsx'
 import { Specimen } from './Specimen.tsx'
 import '../src/rows/list-end.css'
@@ -40,16 +40,13 @@ export function Rows() {
       </Specimen>
       <Specimen name="Spine" stacked>
         <Spine>
-          <SpineNode label="Overdue" tone={color.decision} note="3 threads" rows={1} />
-          <SpineRow>
+          <SpineRow node={{ label: 'Overdue', tone: color.decision, note: '3 threads' }}>
             <Subjects />
           </SpineRow>
-          <SpineNode label="Today" tone={color.waiting} note="3 threads" rows={1} />
-          <SpineRow>
+          <SpineRow node={{ label: 'Today', tone: color.waiting, note: '3 threads' }}>
             <Subjects />
           </SpineRow>
-          <SpineNode label="No deadline" rows={1} />
-          <SpineRow>
+          <SpineRow node={{ label: 'No deadline' }}>
             <SectionRule label="Can wait" note="12" action={<Button>Show</Button>} />
           </SpineRow>
         </Spine>

@@ -2,6 +2,7 @@ import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
 import threads from 'everyday-threads'
 import { CONNECTED } from '../src/testing/quiet-system.ts'
 import { changeAnswers } from './made-up-changes.ts'
+import { chatAnswers } from './made-up-chat.ts'
 import { draftAnswers } from './made-up-drafts.ts'
 
 /** Threads are known by their subject here. */
@@ -11,6 +12,7 @@ export const bySubject = new Map(threads.map((messages) => [messages.at(-1)?.sub
 const { tolvane } = new FakeBridge({
   ...draftAnswers,
   ...changeAnswers,
+  ...chatAnswers,
   mailboxCapabilities: () => CONNECTED.capabilities,
   threadMessages: (subject) => bySubject.get(subject) ?? [],
   saveIncomingAttachment: () => true,

@@ -1,0 +1,172 @@
+import { act, fireEvent, render, screen, within } from '@testing-library/react'
+import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { ChatTurnView } from '#shared/views/chat.ts'
+import { ChatPanel, type ChatPanelProps } from './ChatPanel.tsx'
+
+const ANSWER = `**Next steps:**
+
+3. Review
+4. Approve at https://kestrel.example/offers/2026-0311/racks-hall-2/approve
+
+<img src=x onerror=alert(1)>
+
+\`\`\`html
+<script>alert(2)</script>
+\`\`\``
+
+let bridge: FakeBridge
+let turns: readonly ChatTurnView[]
+/** Each test has a conversation of its own, since the window remembers them. */
+let threadId: string
+
+beforeEach(() => {
+  localStorage.clear()
+  threadId = crypto.randomUUID()
+  turns = []
+  bridge = new FakeBridge({
+    chatHistory: () => turns,
+    triageQueue: () => [],
+    searchMail: () => [],
+  })
+  vi.stubGlobal('tolvane', bridge.tolvane)
+})
+
+function turn(role: ChatTurnView['role'], body: string, more: Partial<ChatTurnView> = {}): ChatTurnView {
+  const createdAt = '2026-03-02T08:00:00.000Z'
+  return { id: crypto.randomUUID(), role, body, refs: [], referenceThreads: [], createdAt, proposals: [], ...more }
+}
+
+const pass = () => act(() => new Promise<void>((resolve) => setTimeout(resolve)))
+
+async function open(props: Partial<ChatPanelProps> = {}) {
+  const onClose = vi.fn()
+  render(<ChatPanel threadId={threadId} subject="Racks" onClose={onClose} {...props} />)
+  await pass()
+  return onClose
+}
+
+const panel = () => screen.getByRole('dialog')
+const box = () => screen.getByRole<HTMLTextAreaElement>('combobox', { name: 'Message Vesk' })
+const log = () => screen.getByRole('log', { name: 'Conversation with Vesk' })
+const press = async (name: string | RegExp) => {
+  fireEvent.click(within(panel()).getByRole('button', { name }))
+  await pass()
+}
+const type = (body: string) => fireEvent.change(box(), { target: { value: body } })
+const ask = async (body: string) => {
+  type(body)
+  fireEvent.keyDown(box(), { key: 'Enter' })
+  await pass()
+}
+
+test('an answer is drawn in its parts, and nothing in it becomes an element', async () => {
+  turns = [turn('user', '**So**?'), turn('agent', ANSWER)]
+  await open()
+  expect(log().textContent).toContain('You**So**?VVeskAI responseNext steps:')
+  expect(within(log()).getByText('Next steps:').tagName).toBe('STRONG')
+  expect(within(log()).getByRole<HTMLOListElement>('list').start).toBe(3)
+  expect(within(log()).getByRole('link').textContent).toMatch(/^kestrel\.example.*…$/)
+  expect(log().querySelector('img, script')).toBeNull()
+  expect(log().textContent).toContain('<img src=x onerror=alert(1)>')
+  expect(log().querySelector('pre')?.textContent).toBe('<script>alert(2)</script>')
+})
+
+test('a question shows at once, and closing waits for its answer and for the queue', async () => {
+  const asked = bridge.hold('askVesk')
+  const onClose = await open()
+  await ask('  One? ')
+  expect([box().value, box().placeholder]).toEqual(['', 'Write a follow-up…'])
+  expect(log().textContent).toBe('YouOne?Vesk is thinking You can queue a follow-up below.')
+  await ask('Two?')
+  expect(log().textContent).toMatch('1 queued')
+  await press('Close')
+  expect(screen.getByRole('alert').textContent).toBe('Vesk is still working. Let it finish before closing.')
+
+  const error = 'The line went dead.'
+  turns = [turn('user', 'One?'), turn('agent', '', { error })]
+  asked[0]?.answer({ turn: turns[1], error, dropped: [], costCents: null, durationMs: 1, limitReached: false })
+  await pass()
+  expect(screen.queryByRole('alert')).toBeNull() // the turn says it
+  expect(screen.getByRole('status').textContent).toBe('Queue paused after a failed request.')
+  await press('Close')
+  expect(screen.getByRole('alert').textContent).toBe(
+    '1 queued command is still waiting. Remove them or let them finish before closing.',
+  )
+  await press('Edit and retry')
+  expect(box().value).toBe('One?')
+  await press('Remove queued command: Two?')
+  await press('Close')
+  expect(panel().dataset.closing).toBe('true')
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce())
+})
+
+test('a refused question comes back, or waits for an empty box', async () => {
+  const asked = bridge.hold('askVesk')
+  const outcome = { dropped: [], costCents: null, durationMs: 1, limitReached: false }
+  await open()
+  await ask('One?')
+  asked[0]?.answer({ ...outcome, error: 'Vesk is turned off — see Agents.' })
+  await pass()
+  expect(box().value).toBe('One?')
+  expect(screen.getByRole('alert').textContent).toBe(
+    'Vesk is turned off — see Agents.Your question is back in the composer. Edit it or send it again.',
+  )
+  type('Something new')
+  await press('Restore question')
+  expect([box().value, screen.getByRole('alert').textContent]).toEqual([
+    'Something new',
+    'Send or clear your current message before restoring this question.Restore question',
+  ])
+  type('')
+  await press('Restore question')
+  expect([box().value, screen.queryByRole('alert')]).toEqual(['One?', null])
+})
+
+test('a conversation that can’t be read takes no question until it can', async () => {
+  const reads = bridge.hold('chatHistory')
+  await open()
+  type('One?')
+  reads[0]?.fail('The store is busy.')
+  await pass()
+  expect(within(panel()).getByRole<HTMLButtonElement>('button', { name: 'Send' }).disabled).toBe(true)
+  await press('Reload conversation')
+  reads[1]?.answer([])
+  await pass()
+  expect(screen.queryByRole('alert')).toBeNull()
+  expect(within(panel()).getByRole<HTMLButtonElement>('button', { name: 'Send' }).disabled).toBe(false)
+  expect(screen.getByRole('heading').textContent).toBe('Let’s work through this email')
+})
+
+test('what is left in the box is there again, and what a screen suggests stands behind it', async () => {
+  const initialQuestion = 'What next?'
+  await open({ initialQuestion })
+  expect(box().value).toBe(initialQuestion)
+  type('Half a sen')
+  const onClose = vi.fn()
+  render(<ChatPanel threadId={threadId} initialQuestion={initialQuestion} onClose={onClose} />)
+  await pass()
+  expect(screen.getAllByRole<HTMLTextAreaElement>('combobox').map(({ value }) => value)).toEqual([
+    'Half a sen',
+    'Half a sen',
+  ])
+})
+
+test('another conversation can be chosen while nothing is under way', async () => {
+  const onPick = vi.fn()
+  const about = { threadId, subject: 'Racks', turns: 2, lastAt: '2026-03-02T08:00:00.000Z', offered: 2 }
+  const general = { turns: 2, lastAt: '2026-03-02T08:00:00.000Z', offered: 0 }
+  bridge.hold('askVesk')
+  await open({ conversations: { list: [general, about], onPick } })
+  await press('Switch conversation')
+  const rows = () => within(screen.getByRole('list', { name: 'Conversations' })).getAllByRole('button')
+  expect(rows().map((row) => [row.textContent, row.ariaCurrent])).toEqual([
+    ['General conversation', null],
+    ['Racks2 waiting on you', 'true'],
+  ])
+  fireEvent.click(rows()[0] as Element)
+  expect(onPick.mock.calls).toEqual([[undefined]])
+  await press('Switch conversation')
+  await ask('One?')
+  expect(rows().map((row) => (row as HTMLButtonElement).disabled)).toEqual([true, true])
+})

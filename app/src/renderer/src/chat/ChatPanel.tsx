@@ -1,0 +1,161 @@
+import { type KeyboardEvent, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import type { ChatSummaryView } from '#shared/views/chat.ts'
+import { useExit } from '../components/dialog/use-exit.ts'
+import { useKeptFocus } from '../hooks/use-kept-focus.ts'
+import { plural } from '../rows/row-menu/run-row-actions.ts'
+import type { TaskContext } from '../window/task-context.ts'
+import { type ChatDraft, readChatDraft, saveChatDraft } from './conversation/chat-draft.ts'
+import type { ChatScope } from './conversation/chat-scope.ts'
+import type { ConversationState } from './conversation/conversation.ts'
+import { useConversation } from './conversation/use-conversation.ts'
+import { ChatList, type Conversations } from './head/ChatList.tsx'
+import { ChatTask } from './head/ChatTask.tsx'
+import { PanelHead } from './head/PanelHead.tsx'
+import { ScopeLine } from './head/ScopeLine.tsx'
+import { ChatLog } from './log/ChatLog.tsx'
+import { useLogEnd } from './log/use-log-end.ts'
+import { QuestionBox } from './question/QuestionBox.tsx'
+import { QueueList } from './question/QueueList.tsx'
+import { rewriteBox } from './question/rewrite-box.ts'
+import { useOpeningCaret } from './question/use-opening-caret.ts'
+import './ChatPanel.css'
+
+export interface ChatPanelProps {
+  readonly threadId: string | null
+  /** The conversation belongs to this task, and `threadId` is the task's mail. */
+  readonly taskId?: string
+  /** The title. Without one it is the conversation about nothing in particular. */
+  readonly subject?: string
+  /** Stands in the box, unless a question was left there. */
+  readonly initialQuestion?: string
+  /** Shows until the task has been read. */
+  readonly context?: TaskContext
+  /** What the user can change to from here. */
+  readonly conversations?: Conversations
+  /** Called once, when the panel has closed. */
+  readonly onClose: () => void
+  /** A question was stored. */
+  readonly onChanged?: () => void
+}
+
+/** A conversation with Vesk, over the window's corner. It shows one for its whole life: another needs another `key`. */
+export function ChatPanel(props: ChatPanelProps) {
+  const { threadId, taskId, subject, initialQuestion, context, conversations, onClose, onChanged } = props
+  const scope = { threadId, taskId }
+  const opening = { initialQuestion, context, onChanged: () => onChanged?.() }
+  const [conversation, state] = useConversation(scope, opening)
+  const { turns, history, task, asking, queue } = state
+  const panel = useRef<HTMLDivElement>(null)
+  const box = useRef<HTMLTextAreaElement>(null)
+  const closePicker = useRef<() => boolean>(null)
+  const end = useLogEnd(state)
+  const exit = useExit('chat-panel-out', 240, onClose)
+  const [isExpanded, setExpanded] = useState(false)
+  const [isListing, setListing] = useState(false)
+  const isQueueing = asking !== null || queue.length > 0
+  useKeptFocus(panel)
+  useOpeningCaret(box)
+
+  const close = () => {
+    const refusal = closingRefusal(state)
+    if (refusal) conversation.say(refusal)
+    else exit.begin()
+  }
+  const pressKey = (event: KeyboardEvent) => {
+    if (!event.ctrlKey && !event.metaKey) event.stopPropagation() // the view that opened the panel answers single letters
+    if (event.key !== 'Escape' || event.nativeEvent.isComposing) return
+    event.preventDefault()
+    if (closePicker.current?.()) return
+    if (isListing) setListing(false)
+    else close()
+  }
+  const pick = (summary?: ChatSummaryView) => {
+    setListing(false)
+    conversations?.onPick(summary)
+  }
+  const suggest = (body: string) => {
+    const draft = { ...readChatDraft(conversation.key), body }
+    rewriteBox(box.current, () => saveChatDraft(conversation.key, draft))
+  }
+  const restore = (question: ChatDraft) => rewriteBox(box.current, () => conversation.restore(question))
+  const resume = () => {
+    box.current?.focus() // the button goes
+    conversation.resume()
+  }
+
+  return createPortal(
+    <div
+      ref={panel}
+      className="chat-panel"
+      role="dialog"
+      aria-label={subject ? `Chat about ${subject}` : 'Chat with Vesk'}
+      tabIndex={-1}
+      data-placement="docked"
+      data-side="docked"
+      data-ready="true"
+      data-expanded={isExpanded}
+      data-closing={exit.isClosing}
+      data-handles-escape="true"
+      onAnimationEnd={exit.onAnimationEnd}
+      onKeyDown={pressKey}
+    >
+      <PanelHead
+        title={subject ?? 'General conversation'}
+        isListing={conversations && isListing}
+        onToggleList={() => setListing(!isListing)}
+        isExpanded={isExpanded}
+        onToggleExpanded={() => setExpanded(!isExpanded)}
+        onClose={close}
+      />
+      <ScopeLine scope={scope} />
+      {conversations && isListing && (
+        <ChatList
+          conversations={conversations}
+          shown={scope}
+          refusal={isQueueing ? 'Let active and queued commands finish before switching' : ''}
+          onPick={pick}
+        />
+      )}
+      {task && <ChatTask task={task} isNew={history === 'read' && turns.length === 0} />}
+      <ChatLog
+        scope={scope}
+        conversation={conversation}
+        state={state}
+        end={end}
+        onSuggest={suggest}
+        onRestore={restore}
+      />
+      {end.hasNews && (
+        <button type="button" className="chat-panel__news" onClick={end.show}>
+          New activity ↓
+        </button>
+      )}
+      <QuestionBox
+        conversation={conversation}
+        placeholder={isQueueing ? 'Write a follow-up…' : firstWords(scope)}
+        isQueueing={isQueueing}
+        isReady={history === 'read'}
+        box={box}
+        closePicker={closePicker}
+        onSent={end.show}
+      >
+        <QueueList conversation={conversation} state={state} onResume={resume} />
+      </QuestionBox>
+    </div>,
+    document.body,
+  )
+}
+
+/** Why the panel has to stay, or ''. */
+function closingRefusal({ asking, queue }: ConversationState): string {
+  if (asking) return 'Vesk is still working. Let it finish before closing.'
+  if (queue.length === 0) return ''
+  const waiting = `${plural(queue.length, 'queued command')} ${queue.length === 1 ? 'is' : 'are'}`
+  return `${waiting} still waiting. Remove them or let them finish before closing.`
+}
+
+function firstWords({ threadId, taskId }: ChatScope): string {
+  if (taskId !== undefined) return 'Ask about this task'
+  return threadId === null ? 'Ask Vesk anything…' : 'Ask about this thread'
+}
