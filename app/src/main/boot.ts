@@ -26,10 +26,13 @@ import { registerUserUndo } from './actions/user-undo.ts'
 import { type AgentServices, agentServices } from './agents/agent-services.ts'
 import { drainInBackground } from './agents/drain-agents.ts'
 import { type AlertServices, alertServices } from './alerts/alert-services.ts'
+import { StoreBackups } from './backup/store-backups.ts'
 import type { Outside } from './outside.ts'
 import { Secrets } from './secrets/secrets.ts'
 import { ComposeSender } from './sending/compose-sender.ts'
 import { MailboxSession } from './session/mailbox-session.ts'
+import { UpdateRestart } from './updates/update-restart.ts'
+import { Updater } from './updates/updater.ts'
 import { ComposeWindows } from './windows/compose-windows.ts'
 import { TrayController, trayCounts } from './windows/tray.ts'
 
@@ -42,6 +45,7 @@ export interface Services extends AgentServices, AlertServices {
   readonly accounts: AccountRepo
   readonly agents: AgentRepo
   readonly agentFailures: AgentFailureRepo
+  readonly backups: StoreBackups
   readonly board: BoardRepo
   readonly calendar: CalendarRepo
   readonly chat: ChatRepo
@@ -58,13 +62,16 @@ export interface Services extends AgentServices, AlertServices {
   readonly tasks: TaskRepo
   readonly tray: TrayController
   readonly triage: TriageRepo
+  readonly updater: Updater
+  readonly updateRestart: UpdateRestart
 }
 
 /** Opens the store. The desktop's secret storage has to be open by now. Whatever throws here ends the start. */
 export function boot(outside: Outside): Services {
   const { desktop, clock } = outside
   const secrets = new Secrets(desktop)
-  const db = openMailStore(secrets.storeDbPath(), secrets.loadOrCreateStoreKey())
+  const storeKey = secrets.loadOrCreateStoreKey()
+  const db = openMailStore(secrets.storeDbPath(), storeKey)
   const journal = openJournal(db)
   const alerts = alertServices(db, outside, secrets.remoteNotificationCredentialStore())
   const agentWork = agentServices(db, journal, outside, { jevKey: secrets.jevCredentialStore(), alerts })
@@ -86,6 +93,7 @@ export function boot(outside: Outside): Services {
     accounts: new AccountRepo(db),
     agents: new AgentRepo(db),
     agentFailures: new AgentFailureRepo(db),
+    backups: new StoreBackups({ db, storeKey, secrets, outside }),
     board: new BoardRepo(db),
     calendar: new CalendarRepo(db),
     chat: new ChatRepo(db),
@@ -102,6 +110,8 @@ export function boot(outside: Outside): Services {
     tasks: new TaskRepo(db),
     tray: new TrayController(outside, () => trayCounts(triage, settings)),
     triage,
+    updater: new Updater(outside),
+    updateRestart: new UpdateRestart(clock),
   }
   services.sidebar.ensureSeeded()
   services.agents.ensureSeeded()
@@ -111,8 +121,9 @@ export function boot(outside: Outside): Services {
   return services
 }
 
-function stop({ tray, session, briefJob, digestJob, db }: Services): void {
+function stop({ tray, updater, session, briefJob, digestJob, db }: Services): void {
   tray.stop()
+  updater.stop()
   session.stop()
   briefJob.stop()
   digestJob.stop()

@@ -2,6 +2,7 @@ import type { Desktop } from '@tolvane/desktop/desktop.ts'
 import type { AppCommand } from '#shared/bridge.ts'
 import { APP_NAME } from '#shared/product.ts'
 import { drainInBackground } from './agents/drain-agents.ts'
+import { restoreAtStart } from './backup/apply-restore.ts'
 import { boot, type Services } from './boot.ts'
 import { configureTestUserData } from './checking/test-profile.ts'
 import { ensureEnvTemplate, loadEnv } from './configuration/env-file.ts'
@@ -12,6 +13,7 @@ import { push } from './ipc/push.ts'
 import { registerIpc } from './ipc/register-ipc.ts'
 import { startLogging } from './log/log.ts'
 import type { Outside } from './outside.ts'
+import { scheduleUpdateChecks } from './updates/schedule-update-checks.ts'
 import { buildAppMenuTemplate } from './windows/app-menu.ts'
 import { createWindow, focusOrCreate } from './windows/main-window.ts'
 import { MAIN_WINDOW } from './windows/window-kinds.ts'
@@ -37,6 +39,7 @@ async function start(outside: Outside): Promise<void> {
   }
 
   startLogging(desktop)
+  restoreAtStart(desktop) // before anybody finds a file missing that is only changing places
   const isHidden = desktop.commandLine.includes('--hidden')
   if (!isHidden) windows.prepare(MAIN_WINDOW) // the engine takes longer to start than all the rest
   carryOverPreviousUserData(desktop.path('userData')) // before the template takes the place of the old `.env`
@@ -55,6 +58,7 @@ async function start(outside: Outside): Promise<void> {
 
   registerIpc(windows, allHandlers(services))
   desktop.setMenu(appMenu(desktop))
+  scheduleUpdateChecks(services.updater, outside)
   if (!isHidden) createWindow(desktop).loaded.then(tellHowToQuit, () => {})
   isRunning = true
   keepRunning(services)
@@ -74,10 +78,11 @@ function tellHowToQuit(): void {
 
 /** From now on the application works with or without a window. */
 function keepRunning(services: Services): void {
-  const { briefJob, desktop, digestJob, outboxDelivery, sender, session, tray } = services
+  const { briefJob, desktop, digestJob, outboxDelivery, sender, session, tray, updater, updateRestart } = services
   // A send can be undone only where somebody sees it.
   desktop.windows.onAllClosed(() => sender.cancelQueuedComposeSends())
   desktop.lifecycle.onQuitRequested(() => {
+    if (!updateRestart.acceptQuit(updater.isInstalling)) return false
     sender.cancelQueuedComposeSends()
     return true
   })

@@ -21,6 +21,7 @@ export interface Desktop {
   readonly secrets: SecretStorage
   readonly notifications: Notifications
   readonly loginItem: LoginItem
+  readonly updates: UpdateClient
   /** Fails only when the image, an 8-bit RGBA PNG file, can't be read. */
   createTray(options: { readonly title: string; readonly image: string; onClick(): void }): Promise<Tray>
   /** The number on the application's icon in the dock or launcher, where the desktop shows one. */
@@ -68,6 +69,8 @@ export interface Windows {
   /** The oldest first. */
   all(): readonly AppWindow[]
   focused(): AppWindow | null
+  /** A window has gained the focus, from another one of ours too. */
+  onFocus(listener: () => void): void
   /** Answers what pages ask over the bridge. A failure reaches the page as text, with the channel's name before it. */
   answer(handler: (call: BridgeCall) => unknown): void
   /** The last window has closed. */
@@ -105,8 +108,8 @@ export interface AppWindow {
   setHash(hash: string): Promise<void>
   /** Sends a push to the page; one that has not subscribed drops it. */
   push(channel: string, payload: unknown): void
-  /** While `refusal` answers true, the user and `close` can't close the window. */
-  refuseClose(refusal: () => boolean): void
+  /** While `refusal` answers true, the user and `close` can't close the window. Returns what takes it back. */
+  refuseClose(refusal: () => boolean): () => void
   /** Asks the page to close, which can still send what it has to save. */
   close(): Promise<void>
   /** The window's page, for the checking modes and tests. */
@@ -179,6 +182,42 @@ export interface LoginItem {
   opensAtLogin(): boolean
   /** The application then starts with `--hidden`. */
   setOpenAtLogin(open: boolean): void
+}
+
+/**
+ * Newer versions of this application, from the feed that its package names. Nothing is downloaded or installed unasked, and
+ * nothing that the publisher has not signed is kept or started.
+ */
+export interface UpdateClient {
+  /** What is newer than this version, or null. Where the package names no feed, the failure says "app-update.yml". */
+  check(): Promise<Release | null>
+  /** Fetches what the last check found. */
+  download(options: DownloadOptions): Promise<void>
+  /**
+   * Quits, lets the user go through the installer, and starts the application again. It fails once or not at all; after
+   * `signal` it quits no more.
+   */
+  install(signal: AbortSignal): Promise<void>
+}
+
+export interface Release {
+  readonly version: string
+  /** Both as the publisher wrote them, and not looked at. */
+  readonly name?: unknown
+  readonly notes?: unknown
+}
+
+export interface DownloadOptions {
+  readonly signal: AbortSignal
+  onProgress(progress: DownloadProgress): void
+}
+
+export interface DownloadProgress {
+  readonly percent: number
+  /** In bytes, like `total`. */
+  readonly transferred: number
+  readonly total: number
+  readonly bytesPerSecond: number
 }
 
 export interface Tray {

@@ -15,6 +15,7 @@ import { loginItem } from './process/login-item.ts'
 import { ownCommand } from './process/own-command.ts'
 import { keyringEntry } from './secrets/keyring.ts'
 import { KeyringStorage } from './secrets/secret-storage.ts'
+import { SignedUpdates } from './updates/signed-updates.ts'
 import { createWindows, hasDisplay } from './windows.ts'
 
 export interface DesktopOptions {
@@ -65,6 +66,13 @@ export function openDesktop({ name, version, appFolder, windowKinds, pages, brid
     notifications: new BusNotifications(bus, name),
     // From its source folder it reads what lies there.
     loginItem: loginItem(name, ownCommand(), isPackaged ? null : process.cwd()),
+    updates: new SignedUpdates({
+      version,
+      resources: () => folders.path('resources'),
+      folder: () => path.join(folders.path('userData'), 'updates'),
+      fetch: globalThis.fetch,
+      install: (installer) => lifecycle.install(installer),
+    }),
     createTray: (options) => createTray(bus, options),
     setBadge: (count) => void setBadge(bus, `${name.toLowerCase()}.desktop`, count),
     isOnline,

@@ -48,8 +48,11 @@ test('one window has the focus, and the keys of its menu come from it', async ()
   system.setMenu([{ label: 'File', items: [{ kind: 'command', label: 'New', accelerator: 'Ctrl+E', choose }] }])
   const [main, small] = [await openWindow(MAIN), await openWindow(SMALL)]
   expect(system.windows.focused()).toBe(small)
+  const focused: unknown[] = []
+  system.windows.onFocus(() => focused.push(system.windows.focused()))
   await main.focus()
   expect(system.windows.focused()).toBe(main)
+  expect(focused).toContain(main)
   await main.close()
   await main.closed
   expect(system.windows.focused()).toBe(null)
@@ -60,16 +63,15 @@ test('one window has the focus, and the keys of its menu come from it', async ()
 
 test('a close is refused for as long as the application says so, a reload never', async () => {
   system = await openTestWindows('<p>a', `addEventListener('pagehide', () => app.tell('bye'))`)
-  let refuses = true
   const window = system.windows.open(MAIN, {}) as EngineWindow
-  window.refuseClose(() => refuses)
+  const allowClose = window.refuseClose(() => true)
   await window.loaded
   await window.page.reload()
   expect(heard()).toEqual(['bye'])
   await window.close()
   await window.page.evaluate(`close(); app.ask('still there')`)
   expect(heard()).toEqual(['bye', 'still there'])
-  refuses = false
+  allowClose()
   await window.close()
   await window.closed
   expect(heard()).toEqual(['bye', 'still there', 'bye'])

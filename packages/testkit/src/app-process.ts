@@ -25,9 +25,9 @@ export class AppMachine {
     this.#service = service
   }
 
-  /** `speed` is how many times faster the application's clock runs. */
-  async launch({ speed = 1 } = {}): Promise<AppProcess> {
-    const setup: AppSetup = { built: inject('built'), port: this.#service.port, key: this.#key, speed }
+  /** `speed` is how many times faster the application's clock runs, `file` what the user chooses in every dialog for one. */
+  async launch({ speed = 1, file = null }: { speed?: number; file?: string | null } = {}): Promise<AppProcess> {
+    const setup: AppSetup = { built: inject('built'), port: this.#service.port, key: this.#key, speed, file }
     const port = String(await freePort())
     const child = fork(path.join(import.meta.dirname, 'app-program.ts'), {
       cwd: this.#folder, // a build from the sources keeps its settings where it is started

@@ -15,6 +15,8 @@ export interface AppSetup {
   readonly key: string
   /** How many times faster the application's clock runs. */
   readonly speed: number
+  /** What the user chooses whenever a file is asked for. Null: nothing. */
+  readonly file: string | null
 }
 
 /** What the test asks of the application's first window. */
@@ -35,10 +37,12 @@ export type FromApp =
     }
 
 /** The application in a process of its own. See `AppProcess`, which starts it. */
-const { built, port, key, speed }: AppSetup = JSON.parse(process.env.TOLVANE_TEST_SETUP ?? '{}')
+const { built, port, key, speed, file }: AppSetup = JSON.parse(process.env.TOLVANE_TEST_SETUP ?? '{}')
 const outside = openOutside(built)
 const desktop = {
   ...outside.desktop,
+  lifecycle: Object.assign(outside.desktop.lifecycle, { relaunch() {} }), // the test launches it again
+  dialogs: { openFiles: async () => (file ? [file] : []), saveFile: async () => file },
   secrets: new FakeSecrets(Buffer.from(key, 'hex')),
   openLink: async (url: string) => tell({ kind: 'browse', url }),
 }

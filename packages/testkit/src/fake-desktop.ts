@@ -13,16 +13,18 @@ import type {
   SecretStorage,
   Tray,
   TrayItem,
+  UpdateClient,
   Windows,
 } from '@tolvane/desktop/desktop.ts'
 import { seal, unseal } from '@tolvane/desktop/secrets/sealing.ts'
+import { SignedUpdates } from '@tolvane/desktop/updates/signed-updates.ts'
 import { FakeWindows } from './fake-windows.ts'
 
 /** Everything of a desktop but its windows: a test plays the user and the system, and sees what was asked of them. */
 export abstract class FakeSystem implements Desktop {
   abstract readonly windows: Windows
   readonly platform: Desktop['platform'] = 'linux'
-  readonly version = '0.2.9'
+  readonly version: string
   isPackaged = false
   commandLine: readonly string[] = []
 
@@ -31,6 +33,9 @@ export abstract class FakeSystem implements Desktop {
   readonly secrets = new FakeSecrets()
   readonly notifications = new FakeNotifications()
   readonly loginItem = new FakeLoginItem()
+  /** The real ones. They need a `FakeUpdateFeed`, and the installer is not run. */
+  readonly updates: UpdateClient
+  updateFetch: typeof globalThis.fetch = globalThis.fetch
 
   /** Why the desktop shows no icons, or null. */
   trayMissing: string | null = null
@@ -47,8 +52,16 @@ export abstract class FakeSystem implements Desktop {
   readonly #paths: Partial<Record<PathName, string>> = {}
 
   /** All folders lie in this one. */
-  constructor(folder: string) {
+  constructor(folder: string, version = '0.2.9') {
     this.#folder = folder
+    this.version = version
+    this.updates = new SignedUpdates({
+      version,
+      resources: () => this.path('resources'),
+      folder: () => path.join(this.path('userData'), 'updates'),
+      fetch: (...request) => this.updateFetch(...request),
+      install: (installer) => this.lifecycle.install(installer),
+    })
   }
 
   path(name: PathName): string {
@@ -107,11 +120,14 @@ class FakeLifecycle implements Lifecycle {
   /** Null while the process lives. */
   exitCode: number | null = null
   relaunched = false
+  /** What would run now that the process has ended, or null. */
+  installer: string | null = null
   readonly errors: { readonly title: string; readonly text: string }[] = []
   readonly #openWindows: () => readonly AppWindow[]
   readonly #whenAsked: (() => boolean)[] = []
   readonly #whenSure: (() => void | Promise<void>)[] = []
   #onSecondLaunch = () => {}
+  #ended: Promise<void> | null = null
 
   constructor(openWindows: () => readonly AppWindow[]) {
     this.#openWindows = openWindows
@@ -135,11 +151,25 @@ class FakeLifecycle implements Lifecycle {
     this.#whenSure.push(listener)
   }
 
+  /** Ends when the process has, unless the quit is refused. */
   async quit(): Promise<void> {
-    if (this.exitCode !== null || !this.#whenAsked.every((listener) => listener())) return
-    this.exitCode = 0
+    if (this.exitCode === null && this.#whenAsked.every((listener) => listener())) {
+      this.exitCode = 0
+      this.#ended = this.#end()
+    }
+    await this.#ended
+  }
+
+  async #end(): Promise<void> {
     await Promise.all(this.#openWindows().map((window) => window.close().then(() => window.closed)))
     for (const listener of this.#whenSure) await listener()
+  }
+
+  install(installer: string): boolean {
+    void this.quit()
+    if (this.exitCode === null) return false // it was refused
+    this.installer = installer
+    return true
   }
 
   exit(code: number): void {

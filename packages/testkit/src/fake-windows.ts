@@ -12,6 +12,7 @@ export class FakeWindows implements Windows {
     throw new Error('Nobody answers the windows yet.')
   }
   readonly #whenAllClosed: (() => void)[] = []
+  readonly #whenFocused: (() => void)[] = []
 
   prepare(kind: WindowKind): void {
     this.prepared.push(kind)
@@ -24,13 +25,11 @@ export class FakeWindows implements Windows {
   open(kind: WindowKind, address: PageAddress): FakeWindow {
     const window = new FakeWindow(++this.#lastId, kind, address, {
       answer: (call) => this.#answer(call),
-      focus: () => {
-        this.#focused = window
-      },
+      focus: () => this.#focus(window),
       closed: () => this.#remove(window),
     })
     this.#open.push(window)
-    this.#focused = window
+    this.#focus(window)
     return window
   }
 
@@ -40,6 +39,10 @@ export class FakeWindows implements Windows {
 
   focused(): FakeWindow | null {
     return this.#focused
+  }
+
+  onFocus(listener: () => void): void {
+    this.#whenFocused.push(listener)
   }
 
   answer(handler: (call: BridgeCall) => unknown): void {
@@ -53,6 +56,11 @@ export class FakeWindows implements Windows {
   /** The user turns to another application. */
   blur(): void {
     this.#focused = null
+  }
+
+  #focus(window: FakeWindow): void {
+    this.#focused = window
+    for (const listener of this.#whenFocused) listener()
   }
 
   #remove(window: FakeWindow): void {
@@ -78,7 +86,7 @@ export class FakeWindow implements AppWindow {
   readonly pushes: { readonly channel: string; readonly payload: unknown }[] = []
   hash: string
   readonly #surroundings: Surroundings
-  readonly #refusals: (() => boolean)[] = []
+  readonly #refusals = new Set<() => boolean>()
   readonly #end = Promise.withResolvers<void>()
 
   constructor(id: number, kind: WindowKind, { query = {}, hash = '' }: PageAddress, surroundings: Surroundings) {
@@ -107,13 +115,14 @@ export class FakeWindow implements AppWindow {
     this.pushes.push({ channel, payload })
   }
 
-  refuseClose(refusal: () => boolean): void {
-    this.#refusals.push(refusal)
+  refuseClose(refusal: () => boolean): () => void {
+    this.#refusals.add(refusal)
+    return () => void this.#refusals.delete(refusal)
   }
 
   /** Also what the user's own close does. */
   async close(): Promise<void> {
-    if (this.#refusals.some((refusal) => refusal())) return
+    if ([...this.#refusals].some((refusal) => refusal())) return
     this.#surroundings.closed()
     this.#end.resolve()
   }

@@ -5,6 +5,7 @@ import { setTimeout } from 'node:timers/promises'
 import type { Outside } from '@tolvane/app/main/outside.ts'
 import { startApp } from '@tolvane/app/main/start.ts'
 import { COMPOSE_WINDOW, MAIN_WINDOW, WINDOW_KINDS } from '@tolvane/app/main/windows/window-kinds.ts'
+import { WHATS_NEW_SEEN_KEY } from '@tolvane/app/shared/whats-new.ts'
 import { findBrowser } from '@tolvane/desktop/browser.ts'
 import type { MenuGroup, WindowKind, Windows } from '@tolvane/desktop/desktop.ts'
 import { createWindows } from '@tolvane/desktop/windows.ts'
@@ -18,15 +19,25 @@ import { WAIT_LIMIT_MS } from './time-limits.ts'
 /** The application itself in this process, with real windows, drawn off screen, and with fakes of all that is outside. */
 export class TestApp {
   readonly folder = mkdtempSync(path.join(tmpdir(), 'tolvane-app-'))
-  readonly desktop: TestDesktop
+  readonly #built: string
+  desktop: TestDesktop
 
   /** Only a test finds the built application by itself. */
   constructor(built = inject('built')) {
+    this.#built = built
     this.desktop = new TestDesktop(this.folder, built)
   }
 
   async start(surroundings: Partial<Outside> = {}): Promise<void> {
     await startApp({ ...fakeOutside(this.desktop), ...surroundings })
+  }
+
+  /** The installer has replaced the application by that version, and starts it. */
+  async startUpdated(version: string, surroundings: Partial<Outside>): Promise<void> {
+    await this.#ended()
+    const { secrets, isPackaged } = this.desktop
+    this.desktop = Object.assign(new TestDesktop(this.folder, this.#built, version), { secrets, isPackaged })
+    await this.start(surroundings)
   }
 
   /** What the main window shows, for Playwright to look at and to use as a person would. */
@@ -56,10 +67,14 @@ export class TestApp {
 
   /** Closes the windows and removes all that the application has written. */
   async end(): Promise<void> {
+    await this.#ended()
+    rmSync(this.folder, { recursive: true, maxRetries: 5, retryDelay: 100 })
+  }
+
+  async #ended(): Promise<void> {
     const engine = engineProcess(this.desktop.path('sessionData'))
     await this.desktop.lifecycle.quit()
     if (engine) await processEnded(engine)
-    rmSync(this.folder, { recursive: true, maxRetries: 5, retryDelay: 100 })
   }
 }
 
@@ -68,8 +83,8 @@ class TestDesktop extends FakeSystem {
   readonly windows: Windows
   readonly #showMenu: (menu: readonly MenuGroup[]) => void
 
-  constructor(folder: string, built: string) {
-    super(folder)
+  constructor(folder: string, built: string, version?: string) {
+    super(folder, version)
     const { windows, setMenu } = createWindows({
       browser: findBrowser() ?? '',
       browserFlags: ['--remote-debugging-port=0'],
@@ -77,12 +92,18 @@ class TestDesktop extends FakeSystem {
       kinds: WINDOW_KINDS,
       profile: () => this.path('sessionData'),
       pages: path.join(built, 'renderer'),
-      bridgeScript: readFileSync(path.join(built, 'preload/index.js'), 'utf8'),
+      bridgeScript: this.#closeWhatsNew() + readFileSync(path.join(built, 'preload/index.js'), 'utf8'),
       openLink: (url) => this.openLink(url),
       quit: () => this.lifecycle.quit(),
     })
     this.windows = windows
     this.#showMenu = setMenu
+  }
+
+  /** It would lie over everything that a test wants to press. The empty page that a window begins with has no storage. */
+  #closeWhatsNew(): string {
+    const [key, version] = [WHATS_NEW_SEEN_KEY, this.version].map((text) => JSON.stringify(text))
+    return `if (location.protocol === 'https:') localStorage.setItem(${key}, ${version});`
   }
 
   override setMenu(menu: readonly MenuGroup[]): void {

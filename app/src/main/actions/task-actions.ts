@@ -1,3 +1,4 @@
+import { dueDay } from '@tolvane/core/days.ts'
 import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
 import type { TaskRow } from '@tolvane/core/repos/tasks/task-item.ts'
 import { TaskRepo } from '@tolvane/core/repos/tasks/tasks.ts'
@@ -96,17 +97,18 @@ export function setTaskOwnerAction(deps: ActionDeps, taskId: string, newOwner?: 
 /** Without a due date there is none any more. A day or a time, kept as it is given. */
 export function setTaskDueAction(deps: ActionDeps, taskId: string, newDue?: string): TaskActionResult {
   const dueAt = newDue?.trim() || null
+  const day = dueAt && (dueDay(dueAt) ?? dueAt) // the one under which every list has it
   return changeTask(deps, taskId, (tasks, { title, due_at: previousDueAt }) => {
     if (dueAt === previousDueAt) {
-      return dueAt === null ? 'Already has no due date — nothing changed.' : `Already due ${dueAt} — nothing changed.`
+      return day === null ? 'Already has no due date — nothing changed.' : `Already due ${day} — nothing changed.`
     }
     tasks.setDue(taskId, dueAt)
     return {
       type: ACTION_RESCHEDULE_TASK,
-      summary: dueAt === null ? `Cleared the due date on "${title}"` : `Moved "${title}" to ${dueAt}`,
+      summary: day === null ? `Cleared the due date on "${title}"` : `Moved "${title}" to ${day}`,
       payload: { dueAt, previousDueAt },
       inverse: { taskId, previousDueAt },
-      reply: dueAt === null ? 'Due date cleared.' : `Due ${dueAt}.`,
+      reply: day === null ? 'Due date cleared.' : `Due ${day}.`,
     }
   })
 }

@@ -20,7 +20,14 @@ async function appWithJev() {
 /** How the service answers about bulk mail. */
 const BULK = { category: 'untracked', urgency: '0', safety: 0, deadline: 0 }
 
-const NOTHING = { configured: false, verified: false, review: false, sort: false, storageError: false }
+const NOTHING = {
+  hasAddress: true,
+  configured: false,
+  verified: false,
+  review: false,
+  sort: false,
+  storageError: false,
+}
 
 test('the key is kept sealed, and no window ever gets it', async () => {
   const { jev, tolvane, services, restart } = await appWithJev()
@@ -44,6 +51,13 @@ test('the key is kept sealed, and no window ever gets it', async () => {
   expect((await later.checkJev()).ok).toBe(false)
   expect(await later.jevStatus()).toMatchObject({ verified: false, suspended: true, problem: 'authentication' })
   expect(await later.removeJevKey()).toMatchObject({ ...NOTHING, suspended: false })
+})
+
+test('an installation that doesn’t know where the service is says so', async () => {
+  vi.stubEnv('TOLVANE_JEV_URL', undefined)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  const { tolvane } = agentsApp()
+  expect(await tolvane.jevStatus()).toMatchObject({ ...NOTHING, hasAddress: false })
 })
 
 test('what is no key and no stage changes nothing', async () => {

@@ -75,6 +75,7 @@ export class JevConnection {
     await this.ready
     return {
       ...this.#client.health(),
+      hasAddress: this.#client.hasAddress,
       storageError: this.#storageError,
       review: this.enabled('review'),
       sort: this.enabled('sort'),

@@ -1,4 +1,5 @@
 import type { AppWindow } from '@tolvane/desktop/desktop.ts'
+import { WHATS_NEW_SEEN_KEY } from '#shared/whats-new.ts'
 import { captureWindow } from './capture.ts'
 import { smokeTest } from './smoke.ts'
 
@@ -10,9 +11,11 @@ export function initialView(): string | undefined {
 /** Does with a new main window what the environment asks for, and then ends the process. */
 export function runCheckingModes(window: AppWindow, exit: (code: number) => void): void {
   const { TOLVANE_SMOKE, TOLVANE_CAPTURE, TOLVANE_CAPTURE_KEYS = '' } = process.env
+  if (TOLVANE_SMOKE === undefined && !TOLVANE_CAPTURE) return
+  const ready = window.loaded.then(() => closeWhatsNew(window))
   if (TOLVANE_SMOKE !== undefined) {
     const views = TOLVANE_SMOKE.split(',').map((view) => view.trim())
-    window.loaded
+    ready
       .then(() => smokeTest(window, views.filter(Boolean), exit))
       .catch((error) => {
         console.error('[smoke] failed:', error)
@@ -20,6 +23,12 @@ export function runCheckingModes(window: AppWindow, exit: (code: number) => void
       })
   }
   if (TOLVANE_CAPTURE) {
-    window.loaded.then(() => captureWindow(window, TOLVANE_CAPTURE, TOLVANE_CAPTURE_KEYS)).finally(() => exit(0))
+    ready.then(() => captureWindow(window, TOLVANE_CAPTURE, TOLVANE_CAPTURE_KEYS)).finally(() => exit(0))
   }
+}
+
+/** A new profile begins with it over everything. */
+async function closeWhatsNew({ page }: AppWindow): Promise<void> {
+  await page.evaluate(`tolvane.appInfo().then(({ version }) => localStorage.setItem('${WHATS_NEW_SEEN_KEY}', version))`)
+  await page.reload()
 }

@@ -25,6 +25,10 @@ TOLVANE_GOOGLE_CLIENT_SECRET=
 # Optional. Every stage runs on your Claude and Codex subscriptions by default,
 # so nothing here is needed unless you move a stage to the API.
 # ANTHROPIC_API_KEY=
+
+# Optional. Where the Jev classification service answers. Without it nothing is
+# sent there, whatever you choose in Connections.
+# TOLVANE_JEV_URL=https://...
 `
 
 /** The file that Setup writes. */

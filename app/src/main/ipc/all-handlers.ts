@@ -1,6 +1,7 @@
 import type { Services } from '../boot.ts'
 import { agentRunHandlers } from './agent-runs.ts'
 import { agentHandlers } from './agents.ts'
+import { backupHandlers } from './backup.ts'
 import { chatHandlers } from './chat.ts'
 import { composeHandlers } from './compose.ts'
 import { connectionHandlers } from './connection.ts'
@@ -13,6 +14,7 @@ import { settingsHandlers } from './settings.ts'
 import { statusHandlers } from './status.ts'
 import { taskHandlers } from './tasks.ts'
 import { threadHandlers } from './threads.ts'
+import { updateHandlers } from './updates.ts'
 
 /** Each family has a file of its own. A call without a handler is refused. */
 export function allHandlers(services: Services): Partial<Handlers> {
@@ -30,5 +32,7 @@ export function allHandlers(services: Services): Partial<Handlers> {
     ...memoryHandlers(services),
     ...settingsHandlers(services),
     ...statusHandlers(services),
+    ...updateHandlers(services),
+    ...backupHandlers(services),
   }
 }

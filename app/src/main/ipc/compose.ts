@@ -20,7 +20,7 @@ import { incomingAttachmentHandlers } from './incoming-attachments.ts'
 import { primaryAccount } from './mailbox.ts'
 
 export function composeHandlers(services: Services): Handlers<ComposeCalls> {
-  const { compose, composeWindows, desktop, drafts, mail, mailbox, sender, session } = services
+  const { compose, composeWindows, desktop, drafts, mail, mailbox, sender, session, updateRestart } = services
   /** The id of a draft that the asking window may change. */
   const leased = ({ window }: BridgeCall, draftId: unknown): string => {
     composeWindows.assertComposeLease(asId(draftId), window)
@@ -36,7 +36,10 @@ export function composeHandlers(services: Services): Handlers<ComposeCalls> {
       return draft && toDraftView(draft)
     },
     composePreview: (id) => previewOf(asText(id) ?? refuse('That draft could not be found.'), services),
-    createComposeDraft: (request) => toDraftView(createDraft(asNewDraft(request), services)),
+    createComposeDraft: (request) => {
+      updateRestart.refuseWhileBusy()
+      return toDraftView(createDraft(asNewDraft(request), services))
+    },
 
     saveComposeDraft: async (call, request) => {
       const change = asDraftChange(request)
@@ -59,6 +62,7 @@ export function composeHandlers(services: Services): Handlers<ComposeCalls> {
       toDraftView(compose.removeAttachment(leased(call, id), asId(attachmentId), asRevision(revision))),
 
     queueComposeSend: (call, id, revision) => {
+      updateRestart.refuseWhileBusy('An update restart is being prepared. Your draft has not been sent.')
       const draftId = leased(call, id)
       mustBeReadyToSend(draftId, services)
       return toDraftView(sender.queueComposeSend(draftId, asRevision(revision)))
@@ -68,7 +72,10 @@ export function composeHandlers(services: Services): Handlers<ComposeCalls> {
     recheckComposeSend: async (call, id) => toDraftView(await sender.recheckComposeSend(leased(call, id))),
     discardComposeDraft: (call, id) => toDraftView(discardComposeDraft({ compose, drafts }, leased(call, id))),
 
-    popOutCompose: (id) => composeWindows.openComposeWindow(asText(id) || refuse('That draft no longer exists.')),
+    popOutCompose: async (id) => {
+      updateRestart.refuseWhileBusy()
+      await composeWindows.openComposeWindow(asText(id) || refuse('That draft no longer exists.'))
+    },
     focusComposeWindow: (id) => composeWindows.focusComposeWindow(asId(id)),
   }
 }

@@ -37,6 +37,8 @@ test.each(PROVIDERS)('a %s mailbox is connected, fills the mirror and is followe
   const status = await app.ask('connectionStatus')
   expect(status).toMatchObject({ provider, canSend: true, account: { email } })
   expect(status.folders).toHaveLength(folders)
+  const inbox = status.folders.find(({ wellKnown }) => wellKnown === 'inbox')
+  expect(inbox).toMatchObject({ watched: true, hasDeltaToken: true, syncedAt: expect.any(String) })
 
   mailbox.add({ subject: 'Reminder', receivedAt: '2027-01-02T08:00:00Z' })
   await app.process.clock.advance(2 * MINUTE_MS)

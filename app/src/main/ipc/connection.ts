@@ -60,18 +60,24 @@ async function connectionStatus({ session, accounts, secrets, desktop }: Service
     missingGoogleConfig: missingGoogleKeys(),
     envPath: envPath(desktop),
     sync: session.syncState,
-    ...connectedMailbox(accounts),
+    ...connectedMailbox(accounts, session),
   }
 }
 
-function connectedMailbox(accounts: AccountRepo): Pick<ConnectionStatus, 'provider' | 'account' | 'folders'> {
+function connectedMailbox(
+  accounts: AccountRepo,
+  { source, syncState }: Services['session'],
+): Pick<ConnectionStatus, 'provider' | 'account' | 'folders'> {
   const account = accounts.primary()
   if (!account) return { folders: [] }
-  const { id, email, display_name, provider } = account
+  const { id, email, display_name, provider, sync_cursor } = account
+  const folders = accounts.folders(id).map(toConnectedFolder)
+  const areReadTogether = source?.cursorScope === 'account' // then none has a time or a cursor of its own
+  const together = { syncedAt: syncState.lastSyncAt, hasDeltaToken: Boolean(sync_cursor) }
   return {
     provider,
     account: { email, name: display_name ?? undefined },
-    folders: accounts.folders(id).map(toConnectedFolder),
+    folders: areReadTogether ? folders.map((folder) => ({ ...folder, ...together })) : folders,
   }
 }
 

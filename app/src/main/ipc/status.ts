@@ -8,7 +8,7 @@ import { ensureEnvTemplate, envPath } from '../configuration/env-file.ts'
 import { logFilePath } from '../log/log.ts'
 import type { Handlers } from './handlers.ts'
 
-type Answered = Pick<StatusCalls, 'storeStatus' | 'appInfo' | 'revealEnvFile' | 'revealLogFile' | 'updateStatus'>
+type Answered = Pick<StatusCalls, 'storeStatus' | 'appInfo' | 'revealEnvFile' | 'revealLogFile'>
 
 export function statusHandlers(services: Services): Handlers<Answered> {
   const { desktop } = services
@@ -25,7 +25,6 @@ export function statusHandlers(services: Services): Handlers<Answered> {
       await desktop.showFile(envPath(desktop))
     },
     revealLogFile: () => desktop.showFile(logFilePath(desktop)),
-    updateStatus: () => ({ phase: 'idle' }), // nothing looks for updates yet
   }
 }
 

@@ -14,6 +14,8 @@ export type KeyCustody = 'keychain' | 'dev-insecure'
 const DEV_ESCAPE_HATCH = 'TOLVANE_DEV_INSECURE_KEY'
 const KEY_FILE = 'store.key'
 const DEV_KEY_FILE = 'store.key.dev-insecure'
+/** Where the store's key can lie. */
+export const KEY_FILES: readonly string[] = [KEY_FILE, DEV_KEY_FILE]
 const MSAL_CACHE_FILE = 'msal.cache'
 const GOOGLE_CACHE_FILE = 'google.cache'
 const REMOTE_NOTIFICATION_FILE = 'remote-notification.cache'

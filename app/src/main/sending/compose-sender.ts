@@ -100,7 +100,7 @@ export class ComposeSender {
       case 'sent':
         return this.#compose.markSent(draftId, sendAttemptId, found.remoteMessageId)
       case 'not sent':
-        return this.#compose.markNotSent(draftId, sendAttemptId, 'This message was not sent. You can send it again.')
+        return this.#compose.markNotSent(draftId, sendAttemptId, 'The mailbox never sent it, so you can send it again.')
       default:
         return this.#compose.mustById(draftId)
     }

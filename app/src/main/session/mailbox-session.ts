@@ -67,7 +67,10 @@ export class MailboxSession {
   }
 
   get syncState(): SyncState {
-    return this.#mailbox?.sync.status ?? NO_SYNC
+    if (this.#mailbox) return this.#mailbox.sync.status
+    if (!this.#accounts.primary()) return NO_SYNC
+    // The mailbox came with a backup, say, and this machine has no client ids yet.
+    return { ...NO_SYNC, requiresReconnect: true, lastError: this.#missingConfig().message }
   }
 
   /** The first pass begins at once. Without a mailbox it waits for the user to connect one. */
@@ -83,7 +86,7 @@ export class MailboxSession {
   /** Gives null when no pass ran, or when it failed: `syncState` says why. */
   async syncNow(): Promise<SyncReport | null> {
     if (this.#mailbox) return this.#mailbox.sync.runOnce()
-    throw new MissingConfigError(missingKeysFor(this.#accounts.primary()), this.#options.outside.desktop)
+    throw this.#missingConfig()
   }
 
   saveGraphConfig(clientId: string, tenantId: string): void {
@@ -146,6 +149,10 @@ export class MailboxSession {
     const remaining = await inBackground(() => this.operations.prepareWrites(account.id))
     if (remaining === 0) this.#prepared = mailbox
     else console.log(`[mailbox] write preparation paused with ${remaining} conversations remaining`)
+  }
+
+  #missingConfig(): MissingConfigError {
+    return new MissingConfigError(missingKeysFor(this.#accounts.primary()), this.#options.outside.desktop)
   }
 
   #buildClients(): SignInClients {

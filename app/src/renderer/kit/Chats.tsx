@@ -5,7 +5,7 @@ import { taskChatContext } from '../src/window/task-context.ts'
 import { CONVERSATIONS, LONG_TALK, RACKS, TASK } from './made-up-chat.ts'
 import { Specimen } from './Specimen.tsx'
 
-type Shown = Omit<ChatPanelProps, 'onClose'>
+type Shown = Omit<ChatPanelProps, 'placement' | 'onClose'>
 
 const WAYS: Readonly<Record<string, Shown>> = {
   'Ask anything': { threadId: null },
@@ -40,6 +40,7 @@ export function Chats() {
         <ChatPanel
           key={`${shown.taskId} ${shown.threadId}`}
           {...shown}
+          placement="docked"
           conversations={conversations}
           onClose={() => setShown(null)}
         />

@@ -14,6 +14,7 @@ import { Menus } from './Menus.tsx'
 import { Messages } from './Messages.tsx'
 import { Rows } from './Rows.tsx'
 import { ThreadWindows } from './ThreadWindows.tsx'
+import { Updates } from './Updates.tsx'
 import './KitPage.css'
 
 const PAGES: Record<string, () => ReactNode> = {
@@ -30,6 +31,7 @@ const PAGES: Record<string, () => ReactNode> = {
   Composer: Composers,
   'Thread window': ThreadWindows,
   Chat: Chats,
+  Updates,
 }
 
 /** Every part of the screens in every state. It is no part of the application. The address names the page to show. */

@@ -7,6 +7,11 @@ export function ipcErrorMessage(error: unknown): string {
   return rawMessage(error).replace(INVOKE_PREFIX, '').trim() || FALLBACK
 }
 
+/** What could not be done, and why. */
+export function failureMessage(action: string, failure: unknown): string {
+  return `${action}: ${ipcErrorMessage(failure)}`
+}
+
 function rawMessage(error: unknown): string {
   if (typeof error !== 'object' || error === null) return String(error)
   return 'message' in error && typeof error.message === 'string' ? error.message : ''

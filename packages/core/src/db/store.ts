@@ -17,15 +17,8 @@ export type OnMigrate = (migration: Pick<Migration, 'id' | 'name'>) => void
 
 /** Opens the store, makes it if it is new, and brings an older one up to date. */
 export function openStore({ file, key, onMigrate }: StoreOptions): Db {
-  const inMemory = file === ':memory:'
-  if (!inMemory && !key) {
-    throw new Error(
-      'openStore: an encryption key is required for on-disk databases. Pass the key from the OS keychain, or use file: ":memory:" for tests.',
-    )
-  }
-  const db = new Database(file)
+  const db = connectToStore({ file, key })
   try {
-    if (!inMemory && key) unlock(db, key)
     db.pragma('journal_mode = WAL')
     db.pragma('foreign_keys = ON')
     db.pragma('synchronous = NORMAL')
@@ -36,6 +29,24 @@ export function openStore({ file, key, onMigrate }: StoreOptions): Db {
     db.pragma('wal_autocheckpoint = 2000') // a page of mail fills 1,000, and then tidies up after itself
     migrate(db, onMigrate)
     updateSpeedIndexes(db)
+    return db
+  } catch (error) {
+    db.close()
+    throw error
+  }
+}
+
+/** Takes the store as it is. */
+export function connectToStore({ file, key }: Pick<StoreOptions, 'file' | 'key'>): Db {
+  if (file === ':memory:') return new Database(file)
+  if (!key) {
+    throw new Error(
+      'openStore: an encryption key is required for on-disk databases. Pass the key from the OS keychain, or use file: ":memory:" for tests.',
+    )
+  }
+  const db = new Database(file)
+  try {
+    unlock(db, key)
     return db
   } catch (error) {
     db.close()

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process'
 import { setTimeout } from 'node:timers/promises'
 import type { Lifecycle } from '../desktop.ts'
+import { afterInstaller } from './after-installer.ts'
 import { showErrorBox } from './error-box.ts'
 import { takeInstanceLock } from './instance-lock.ts'
 import { ownCommand } from './own-command.ts'
@@ -22,13 +23,14 @@ export class ProcessLifecycle implements Lifecycle {
   #instanceLock: object | null = null
   #isQuitting = false
   #startsAgain = false
+  #installer: string | null = null
 
   constructor(dataFolder: () => string, closeWindows: () => Promise<void>) {
     this.#dataFolder = dataFolder
     this.#closeWindows = closeWindows
     // The last of them comes when the terminal is closed.
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => this.quit())
-    process.on('exit', () => this.#startsAgain && startAgain())
+    process.on('exit', () => this.#startsAgain && startAgain(this.#installer))
   }
 
   async takeInstanceLock(onSecondLaunch: () => void): Promise<boolean> {
@@ -44,10 +46,13 @@ export class ProcessLifecycle implements Lifecycle {
     this.#lastSteps.push(listener)
   }
 
-  quit(): void {
-    if (this.#isQuitting || this.#questions.some((agrees) => !agrees())) return
+  /** False when a listener refuses. */
+  quit(): boolean {
+    if (this.#isQuitting) return true
+    if (this.#questions.some((agrees) => !agrees())) return false
     this.#isQuitting = true
     this.#end()
+    return true
   }
 
   exit(code: number): void {
@@ -56,6 +61,14 @@ export class ProcessLifecycle implements Lifecycle {
 
   relaunch(): void {
     this.#startsAgain = true
+  }
+
+  /** Quits, and starts the application again when the installer is done. False when a listener refuses. */
+  install(installer: string): boolean {
+    if (!this.quit()) return false
+    this.#installer = installer
+    this.relaunch()
+    return true
   }
 
   errorBox(title: string, text: string): void {
@@ -76,9 +89,11 @@ export class ProcessLifecycle implements Lifecycle {
 }
 
 /** With its arguments, but never hidden: whoever asks for a restart is looking at a window. */
-function startAgain(): void {
-  const [program = '', ...args] = ownCommand()
+function startAgain(installer: string | null): void {
   const given = process.argv.slice(2).filter((argument) => argument !== '--hidden')
+  const own = [...ownCommand(), ...given]
+  const [program = '', ...args] = installer === null ? own : afterInstaller(installer, own)
   const env = { ...process.env, [RESTART_MARK]: '1' }
-  spawn(program, [...args, ...given], { detached: true, stdio: 'ignore', env })
+  // Only the installer's command brings its own quotes.
+  spawn(program, args, { detached: true, stdio: 'ignore', env, windowsVerbatimArguments: installer !== null })
 }

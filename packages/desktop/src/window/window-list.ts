@@ -17,6 +17,7 @@ export class WindowList implements Windows {
   readonly #host: EngineHost
   readonly #surroundings: Surroundings
   readonly #whenAllClosed: (() => void)[] = []
+  readonly #whenFocused: (() => void)[] = []
   #windows: readonly EngineWindow[] = []
   #prepared: { readonly kind: WindowKind; readonly tab: Promise<Tab> } | null = null
   #focused: EngineWindow | null = null
@@ -43,8 +44,9 @@ export class WindowList implements Windows {
       },
       answer: (call) => this.#answer(call),
       focusChanged: (window, hasFocus) => {
-        if (hasFocus) this.#focused = window
-        else if (this.#focused === window) this.#focused = null
+        if (!hasFocus && this.#focused !== window) return // another has it already
+        this.#focused = hasFocus ? window : null
+        if (hasFocus) for (const listener of this.#whenFocused) listener()
       },
     }
   }
@@ -78,6 +80,10 @@ export class WindowList implements Windows {
 
   focused(): EngineWindow | null {
     return this.#focused
+  }
+
+  onFocus(listener: () => void): void {
+    this.#whenFocused.push(listener)
   }
 
   answer(handler: (call: BridgeCall) => unknown): void {

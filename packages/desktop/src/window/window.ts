@@ -36,7 +36,7 @@ export class EngineWindow implements AppWindow {
   tab: Tab | null = null
   world: PageWorld | null = null
   readonly #surroundings: Surroundings
-  readonly #refusals: (() => boolean)[] = []
+  readonly #refusals = new Set<() => boolean>()
   readonly #end = Promise.withResolvers<void>()
   #url: string
   #nextTab = later<Tab>()
@@ -104,9 +104,13 @@ export class EngineWindow implements AppWindow {
     this.world?.call('deliver', `push ${channel}`, encode(payload)).catch(ignoreGone)
   }
 
-  refuseClose(refusal: () => boolean): void {
-    this.#refusals.push(refusal)
+  refuseClose(refusal: () => boolean): () => void {
+    this.#refusals.add(refusal)
     this.#askBeforeClosing()
+    return () => {
+      this.#refusals.delete(refusal)
+      this.#askBeforeClosing()
+    }
   }
 
   async close(): Promise<void> {
@@ -141,11 +145,11 @@ export class EngineWindow implements AppWindow {
     const isOfPage = context.auxData?.frameId === tab.targetId // and not of a frame in it
     if (context.name !== WORLD_NAME || context.origin !== ORIGIN || !isOfPage) return
     this.world = new PageWorld(tab, context)
-    this.#askBeforeClosing()
+    if (this.#refusals.size > 0) this.#askBeforeClosing()
   }
 
   #askBeforeClosing(): void {
-    if (this.#refusals.length > 0) this.world?.callForUser('askBeforeClosing', true).catch(ignoreGone)
+    this.world?.callForUser('askBeforeClosing', this.#refusals.size > 0).catch(ignoreGone)
   }
 
   /** The first page of a window is empty, and has no world of ours. */
@@ -173,7 +177,7 @@ export class EngineWindow implements AppWindow {
   }
 
   #answerDialog({ type, hasBrowserHandler }: Protocol.Page.JavascriptDialogOpeningEvent, tab: Tab): void {
-    const accept = type === 'beforeunload' && !this.#refusals.some((refuses) => refuses())
+    const accept = type === 'beforeunload' && ![...this.#refusals].some((refuses) => refuses())
     // Off screen nobody could answer the others, and the page would stand still.
     if (type === 'beforeunload' || !hasBrowserHandler)
       tab.send('Page.handleJavaScriptDialog', { accept }).catch(ignoreGone)

@@ -41,7 +41,7 @@ const pass = () => act(() => new Promise<void>((resolve) => setTimeout(resolve))
 
 async function open(props: Partial<ChatPanelProps> = {}) {
   const onClose = vi.fn()
-  render(<ChatPanel threadId={threadId} subject="Racks" onClose={onClose} {...props} />)
+  render(<ChatPanel threadId={threadId} subject="Racks" placement="docked" onClose={onClose} {...props} />)
   await pass()
   return onClose
 }
@@ -144,7 +144,7 @@ test('what is left in the box is there again, and what a screen suggests stands 
   expect(box().value).toBe(initialQuestion)
   type('Half a sen')
   const onClose = vi.fn()
-  render(<ChatPanel threadId={threadId} initialQuestion={initialQuestion} onClose={onClose} />)
+  render(<ChatPanel threadId={threadId} initialQuestion={initialQuestion} placement="docked" onClose={onClose} />)
   await pass()
   expect(screen.getAllByRole<HTMLTextAreaElement>('combobox').map(({ value }) => value)).toEqual([
     'Half a sen',

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
-import { createPortal } from 'react-dom'
 import type { ChatSummaryView } from '#shared/views/chat.ts'
 import { useExit } from '../components/dialog/use-exit.ts'
+import { useDoubleClicks } from '../hooks/use-double-clicks.ts'
 import { useKeptFocus } from '../hooks/use-kept-focus.ts'
 import { plural } from '../rows/row-menu/run-row-actions.ts'
 import type { TaskContext } from '../window/task-context.ts'
@@ -15,10 +15,12 @@ import { PanelHead } from './head/PanelHead.tsx'
 import { ScopeLine } from './head/ScopeLine.tsx'
 import { ChatLog } from './log/ChatLog.tsx'
 import { useLogEnd } from './log/use-log-end.ts'
+import { type ChatPlacement, PanelFrame } from './PanelFrame.tsx'
 import { QuestionBox } from './question/QuestionBox.tsx'
 import { QueueList } from './question/QueueList.tsx'
 import { rewriteBox } from './question/rewrite-box.ts'
 import { useOpeningCaret } from './question/use-opening-caret.ts'
+import { useWayBack } from './use-way-back.ts'
 import './ChatPanel.css'
 
 export interface ChatPanelProps {
@@ -31,21 +33,26 @@ export interface ChatPanelProps {
   readonly initialQuestion?: string
   /** Shows until the task has been read. */
   readonly context?: TaskContext
+  readonly placement: ChatPlacement
+  /** Another panel is open already, and has the ids by which the parts of one are found. */
+  readonly isSecond?: boolean
   /** What the user can change to from here. */
   readonly conversations?: Conversations
+  /** There is no place beside the row any more, or the user wants more of it: the panel is to be docked, for good. */
+  readonly onDock?: () => void
   /** Called once, when the panel has closed. */
   readonly onClose: () => void
-  /** A question was stored. */
-  readonly onChanged?: () => void
+  /** Has the focus when the panel has gone and what it was opened from has, too. */
+  readonly home?: () => HTMLElement | null
 }
 
-/** A conversation with Vesk, over the window's corner. It shows one for its whole life: another needs another `key`. */
+/** A conversation with Vesk. The panel shows one for its whole life: another needs another `key`. */
 export function ChatPanel(props: ChatPanelProps) {
-  const { threadId, taskId, subject, initialQuestion, context, conversations, onClose, onChanged } = props
+  const { threadId, taskId, subject, initialQuestion, context, placement, conversations, home } = props
+  const { isSecond = false, onDock = () => {}, onClose } = props
   const scope = { threadId, taskId }
-  const opening = { initialQuestion, context, onChanged: () => onChanged?.() }
-  const [conversation, state] = useConversation(scope, opening)
-  const { turns, history, task, asking, queue } = state
+  const [conversation, state] = useConversation(scope, { initialQuestion, context })
+  const { turns, history, task, asking, action, queue } = state
   const panel = useRef<HTMLDivElement>(null)
   const box = useRef<HTMLTextAreaElement>(null)
   const closePicker = useRef<() => boolean>(null)
@@ -56,6 +63,8 @@ export function ChatPanel(props: ChatPanelProps) {
   const isQueueing = asking !== null || queue.length > 0
   useKeptFocus(panel)
   useOpeningCaret(box)
+  const [stoodAtRow] = useState(placement !== 'docked')
+  useWayBack(panel, () => (stoodAtRow ? firstRow() : null) ?? home?.() ?? null)
 
   const close = () => {
     const refusal = closingRefusal(state)
@@ -69,6 +78,10 @@ export function ChatPanel(props: ChatPanelProps) {
     if (closePicker.current?.()) return
     if (isListing) setListing(false)
     else close()
+  }
+  const toggleExpanded = () => {
+    if (placement !== 'docked') onDock()
+    setExpanded(!isExpanded)
   }
   const pick = (summary?: ChatSummaryView) => {
     setListing(false)
@@ -84,28 +97,27 @@ export function ChatPanel(props: ChatPanelProps) {
     conversation.resume()
   }
 
-  return createPortal(
-    <div
-      ref={panel}
-      className="chat-panel"
+  return (
+    <PanelFrame
+      panel={panel}
+      placement={placement}
+      onNoPlace={onDock}
       role="dialog"
       aria-label={subject ? `Chat about ${subject}` : 'Chat with Vesk'}
       tabIndex={-1}
-      data-placement="docked"
-      data-side="docked"
-      data-ready="true"
       data-expanded={isExpanded}
       data-closing={exit.isClosing}
       data-handles-escape="true"
       onAnimationEnd={exit.onAnimationEnd}
       onKeyDown={pressKey}
+      {...useDoubleClicks()}
     >
       <PanelHead
         title={subject ?? 'General conversation'}
         isListing={conversations && isListing}
         onToggleList={() => setListing(!isListing)}
         isExpanded={isExpanded}
-        onToggleExpanded={() => setExpanded(!isExpanded)}
+        onToggleExpanded={toggleExpanded}
         onClose={close}
       />
       <ScopeLine scope={scope} />
@@ -113,7 +125,7 @@ export function ChatPanel(props: ChatPanelProps) {
         <ChatList
           conversations={conversations}
           shown={scope}
-          refusal={isQueueing ? 'Let active and queued commands finish before switching' : ''}
+          refusal={isQueueing || action ? 'Let active and queued commands finish before switching' : ''}
           onPick={pick}
         />
       )}
@@ -136,20 +148,25 @@ export function ChatPanel(props: ChatPanelProps) {
         placeholder={isQueueing ? 'Write a follow-up…' : firstWords(scope)}
         isQueueing={isQueueing}
         isReady={history === 'read'}
+        idSuffix={isSecond ? '-2' : ''}
         box={box}
         closePicker={closePicker}
         onSent={end.show}
       >
         <QueueList conversation={conversation} state={state} onResume={resume} />
       </QuestionBox>
-    </div>,
-    document.body,
+    </PanelFrame>
   )
 }
 
+/** Of the view behind. */
+function firstRow(): HTMLElement | null {
+  return document.querySelector('[data-row="1"][tabindex]')
+}
+
 /** Why the panel has to stay, or ''. */
-function closingRefusal({ asking, queue }: ConversationState): string {
-  if (asking) return 'Vesk is still working. Let it finish before closing.'
+function closingRefusal({ asking, action, queue }: ConversationState): string {
+  if (asking || action) return 'Vesk is still working. Let it finish before closing.'
   if (queue.length === 0) return ''
   const waiting = `${plural(queue.length, 'queued command')} ${queue.length === 1 ? 'is' : 'are'}`
   return `${waiting} still waiting. Remove them or let them finish before closing.`

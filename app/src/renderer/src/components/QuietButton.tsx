@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { pressOnce } from './Button.tsx'
 import './QuietButton.css'
 
 export interface QuietButtonProps {
@@ -9,6 +10,8 @@ export interface QuietButtonProps {
   readonly title?: string
   /** Where the visible word says too little by itself. */
   readonly label?: string
+  /** The id of what else there is to know before the press. */
+  readonly describedBy?: string
   /** For one that opens and closes something: whether that is open, and its id. */
   readonly expanded?: boolean
   readonly controls?: string
@@ -17,7 +20,8 @@ export interface QuietButtonProps {
 
 /** For what stands beside the text and must not draw the eye from it. */
 export function QuietButton(props: QuietButtonProps) {
-  const { onClick, disabled = false, focusableWhenDisabled = false, title, label, expanded, controls, children } = props
+  const { onClick, disabled = false, focusableWhenDisabled = false, title, label, describedBy, expanded, controls, children } =
+    props
   const isSoft = disabled && focusableWhenDisabled
   return (
     <button
@@ -25,11 +29,13 @@ export function QuietButton(props: QuietButtonProps) {
       className="quiet-button"
       title={title}
       aria-label={label}
+      aria-describedby={describedBy}
       aria-expanded={expanded}
       aria-controls={controls}
       disabled={disabled && !isSoft}
       aria-disabled={isSoft || undefined}
       onClick={() => !isSoft && onClick()}
+      onKeyDown={pressOnce}
     >
       {children}
     </button>

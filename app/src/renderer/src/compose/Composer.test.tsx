@@ -332,9 +332,12 @@ test('files come and go behind what was typed before them', async () => {
   saves[0]?.fail('The message this forwards is no longer in the mailbox.')
   await pass()
   expect(box.checked).toBe(false)
+  expect(alerts()).toEqual(['The message this forwards is no longer in the mailbox.'])
+  fireEvent.click(box) // a new try takes the old error away
+  expect(alerts()).toEqual([])
 })
 
-test('what Send adds is read when it is opened, and missed by nobody when it can’t be', async () => {
+test('what Send adds is read when it is opened or may have changed, and missed by nobody when it can’t be', async () => {
   const { bridge } = await open()
   const reads = () => bridge.calls('composePreview').length
   const before = reads()
@@ -342,6 +345,9 @@ test('what Send adds is read when it is opened, and missed by nobody when it can
   expect(screen.getByText('Outlook adds the original message; preview is approximate')).toBeTruthy()
   await press('Signature and original message are added below')
   expect(reads()).toBe(before + 1)
+  fireEvent.focus(window) // the user comes back from another window
+  await pass()
+  expect(reads()).toBe(before + 2)
   bridge.answers.composePreview = () => {
     throw new Error('That draft no longer exists.')
   }

@@ -2,8 +2,6 @@ import { type KeyboardEvent, useRef, useState } from 'react'
 import type { ComposeDraftView } from '#shared/views/compose.ts'
 import { Button } from '../components/Button.tsx'
 import { TextArea } from '../components/TextArea.tsx'
-import { HAS_CONNECTIONS } from '../window/to-come.ts'
-import { ComposerPreview } from './added/ComposerPreview.tsx'
 import { composeAutoFocus } from './auto-focus.ts'
 import type { ComposerProps } from './Composer.tsx'
 import type { EditorState } from './draft/editor-state.ts'
@@ -18,6 +16,8 @@ import { SendControl } from './foot/SendControl.tsx'
 import { useUndoFocus } from './foot/use-undo-focus.ts'
 import { type AddressInputs, ComposerFields } from './head/ComposerFields.tsx'
 import { ComposerHead } from './head/ComposerHead.tsx'
+import { isFocusHere } from './is-focus-here.ts'
+import { ComposerPreview } from './preview/ComposerPreview.tsx'
 import { type AddressFieldName, invalidFields } from './rules/recipient-rules.ts'
 import { sendChord } from './rules/send-rules.ts'
 import { useComposerActions } from './use-composer-actions.ts'
@@ -67,6 +67,9 @@ export function DraftEditor(props: DraftEditorProps) {
     setIsRevealed(true)
     inputs[invalid].current?.focus()
   }
+  const writeOn = () => {
+    if (isFocusHere(body.current)) body.current?.focus()
+  }
   const press = (event: KeyboardEvent) => {
     const chord = sendChord(event.nativeEvent)
     if (chord === 'pass') return
@@ -109,7 +112,7 @@ export function DraftEditor(props: DraftEditorProps) {
         onChange={(text) => change('bodyText', text)}
         onBlur={compose.flush}
       />
-      <ComposerPreview draftId={id} onAddSignature={HAS_CONNECTIONS && !popout ? actions.addSignature : null} />
+      <ComposerPreview draftId={id} onAddSignature={popout ? null : actions.addSignature} />
       {mode === 'forward' && (
         <OriginalsBox
           checked={files.wantedOriginals ?? draft.includeOriginalAttachments}
@@ -125,16 +128,19 @@ export function DraftEditor(props: DraftEditorProps) {
           <Button disabled={locked} onClick={files.attach}>
             Attach
           </Button>
-          {state === 'send_unknown' && <Button onClick={actions.recheckSent}>Recheck Sent</Button>}
+          {state === 'send_unknown' && <Button onClick={() => actions.recheckSent(writeOn)}>Recheck Sent</Button>}
           {state !== 'queued' && state !== 'sending' && <Button onClick={actions.discard}>Discard</Button>}
-          <SendControl
-            draft={draft}
-            queuedAt={queuedAt}
-            undoRef={undoButton}
-            disabled={!maySend || readOnly}
-            onSend={send}
-            onUndo={() => actions.undoSend(() => body.current?.focus())}
-          />
+          {/* Apart, so that what takes the place of a button here gets its focus, and not Discard. */}
+          <div className="composer__send">
+            <SendControl
+              draft={draft}
+              queuedAt={queuedAt}
+              undoRef={undoButton}
+              disabled={!maySend || readOnly}
+              onSend={send}
+              onUndo={() => actions.undoSend(writeOn)}
+            />
+          </div>
         </footer>
       </div>
       {drop.isOver && <p className="composer__drop">Drop files to copy encrypted snapshots into this draft</p>}

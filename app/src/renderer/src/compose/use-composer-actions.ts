@@ -25,9 +25,9 @@ export interface ComposerActions {
   /** The draft moves into a window of its own. What was typed here now would be lost. */
   readonly isPoppingOut: boolean
   readonly send: () => void
-  /** `goOn` is called when the draft can be edited again. It may have gone already. */
+  /** These two call `goOn` when the draft can be edited again. It may have gone already. */
   readonly undoSend: (goOn: () => void) => void
-  readonly recheckSent: () => void
+  readonly recheckSent: (goOn: () => void) => void
   readonly discard: () => void
   readonly minimize: () => void
   readonly popOut: () => void
@@ -125,10 +125,11 @@ export function useComposerActions(
         const stopped = await change(window.tolvane.cancelComposeSend(id))
         if (stopped?.state === 'editing') goOn()
       }),
-    recheckSent: () =>
+    recheckSent: (goOn) =>
       once.recheck(async () => {
         const checked = await change(window.tolvane.recheckComposeSend(id))
         if (checked) setError(checked.state === 'send_unknown' ? NOT_IN_SENT : '')
+        if (checked?.state === 'editing') goOn()
       }),
     discard() {
       if (discardNeedsConfirm(mode, attachments.length, editor)) ask('discard', discardNow)

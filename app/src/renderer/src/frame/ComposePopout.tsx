@@ -1,7 +1,8 @@
+import { ViewBoundary } from '../components/ViewBoundary.tsx'
 import { Composer } from '../compose/Composer.tsx'
 import { AppFailureNotice } from './AppFailureNotice.tsx'
 import { useAppCommands } from './commands/use-app-commands.ts'
-import { UpdateRestartGuard } from './to-come.tsx'
+import { UpdateRestartGuard } from './updates/UpdateRestartGuard.tsx'
 import { useNewMessage } from './use-new-message.ts'
 import './ComposePopout.css'
 
@@ -17,7 +18,9 @@ export function ComposePopout({ draftId }: { readonly draftId: string }) {
           <AppFailureNotice message={newMessage.failure} onRetry={newMessage.start} retryLabel="Try again" />
         </div>
       )}
-      <Composer draftId={draftId} popout />
+      <ViewBoundary resetKey={draftId}>
+        <Composer draftId={draftId} popout />
+      </ViewBoundary>
     </div>
   )
 }

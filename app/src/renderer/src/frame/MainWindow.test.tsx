@@ -1,7 +1,9 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { composeDraft } from '@tolvane/testkit/page/compose-draft.ts'
 import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ComposeDraftView } from '#shared/views/compose.ts'
+import { WHATS_NEW_SEEN_KEY } from '#shared/whats-new.ts'
 import { App } from '../App.tsx'
 import type { SidebarProps } from '../sidebar/Sidebar.tsx'
 import { CONNECTED, quietSystem } from '../testing/quiet-system.ts'
@@ -9,7 +11,8 @@ import type { InboxProps } from '../views/mail/Inbox.tsx'
 import type { TasksProps } from '../views/tasks/Tasks.tsx'
 import { registerActiveThread } from '../window/commands/active-thread.ts'
 import { sendWindowEvent } from '../window/window-events.ts'
-import type { ChatLauncherProps, CommandPaletteProps } from './to-come.tsx'
+import type { ChatLauncherProps } from './chat/ChatLauncher.tsx'
+import type { CommandPaletteProps } from './palette/CommandPalette.tsx'
 
 interface Given {
   sidebar: SidebarProps
@@ -37,15 +40,8 @@ vi.mock('../views/memory/Memory.tsx', () => ({
     throw new Error('A memory without a date')
   },
 }))
-vi.mock('./to-come.tsx', async (original) => ({
-  ...(await original<typeof import('./to-come.tsx')>()),
-  CommandPalette: drawn('palette'),
-  ChatLauncher: drawn('chat'),
-}))
-vi.mock('../window/to-come.ts', async (original) => ({
-  ...(await original<typeof import('../window/to-come.ts')>()),
-  HAS_PALETTE: true,
-}))
+vi.mock('./chat/ChatLauncher.tsx', () => ({ ChatLauncher: drawn('chat') }))
+vi.mock('./palette/CommandPalette.tsx', () => ({ CommandPalette: drawn('palette') }))
 
 let fake: FakeBridge
 
@@ -53,6 +49,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: Date.parse('2026-03-29T10:00:00.000Z') })
   fake = new FakeBridge(quietSystem())
   vi.stubGlobal('tolvane', fake.tolvane)
+  localStorage.setItem(WHATS_NEW_SEEN_KEY, '0.2.9')
 })
 afterEach(() => {
   cleanup()
@@ -75,7 +72,7 @@ test('a link to a view shows it, and a view that can’t be drawn leaves the res
   act(() => given.sidebar.onNavigate('memory'))
   expect(screen.getByRole('alert').textContent).toContain('A memory without a date')
   fireEvent.click(screen.getByRole('button', { name: 'v0.2.9' }))
-  expect(screen.getByRole('heading', { name: 'Set up TolvaneMail' })).toBeTruthy()
+  expect(screen.getByRole('heading', { name: 'Connections' })).toBeTruthy()
   errors.mockRestore()
 })
 
@@ -177,16 +174,35 @@ test('drafts can do what mail can', async () => {
   expect(given.inbox.initialDrafts).toBe(true)
   act(() => given.inbox.onRouteChange?.('branch:Lyon'))
   act(() => given.inbox.onAskVesk?.('t1', 'Offer'))
-  expect(given.chat).toMatchObject({ open: true, request: { threadId: 't1', subject: 'Offer' } })
+  expect(given.chat.chat).toMatchObject({ isOpen: true, docked: { threadId: 't1', subject: 'Offer' } })
+})
+
+test('mail that didn’t get out is told wherever the user has gone, until they look at the drafts', async () => {
+  const become = (change: Partial<ComposeDraftView>) => {
+    fake.answers.composeDrafts = () => [composeDraft({ id: 'd1', ...change })]
+  }
+  become({ lastError: 'Mailbox full.' }) // long known
+  await open('/#tasks')
+  become({ state: 'queued' })
+  act(() => sendWindowEvent('tolvane:refresh'))
+  await pass(2000)
+  expect(screen.queryByRole('alert')).toBeNull()
+  become({ lastError: 'There is no connection.' })
+  await pass(2000)
+  expect(screen.getByRole('alert').textContent).toContain('“Re: Racks”: Not sent — There is no connection.')
+  fireEvent.click(screen.getByRole('button', { name: 'Open Drafts' }))
+  await pass(2000)
+  expect(screen.getByRole('heading', { name: 'Inbox' })).toBeTruthy()
+  expect(screen.queryByRole('alert')).toBeNull()
 })
 
 test('a closed chat about a task leads back to the task, once', async () => {
   await open('/#tasks')
   const request = { key: 'k1', taskId: 'task-1', threadId: null, subject: 'Task · Call', initialQuestion: 'What next?' }
   act(() => given.tasks.onAskVesk(request))
-  expect(given.chat).toMatchObject({ open: true, request })
-  act(() => given.chat.onOpenChange(false))
-  expect(given.chat).toMatchObject({ open: false, request: undefined })
+  expect(given.chat.chat).toMatchObject({ isOpen: true, docked: request })
+  act(() => given.chat.chat.setOpen(false))
+  expect(given.chat.chat.isOpen).toBe(false)
   expect(given.tasks.returnToTask).toMatchObject({ id: 'task-1' })
   act(() => given.tasks.onTaskReturned())
   expect(given.tasks.returnToTask).toBeUndefined()

@@ -1,15 +1,20 @@
 import { useState } from 'react'
 import { Sidebar } from '../sidebar/Sidebar.tsx'
-import { HAS_PALETTE } from '../window/to-come.ts'
 import { OPEN_SIGNATURE_EVENT, useWindowEvent } from '../window/window-events.ts'
+import { ChatLauncher } from './chat/ChatLauncher.tsx'
 import { useChat } from './chat/use-chat.ts'
 import { useAppCommands } from './commands/use-app-commands.ts'
 import { useNavigation } from './navigation/use-navigation.ts'
+import { CommandPalette } from './palette/CommandPalette.tsx'
 import { queueDepth, sidebarCounts } from './status/sidebar-counts.ts'
 import { useSystemStatus } from './status/use-system-status.ts'
 import { LiveStatusBar } from './status-bar/LiveStatusBar.tsx'
-import { ChatLauncher, CommandPalette, UpdateNotice, UpdateReadyToast, WhatsNew } from './to-come.tsx'
+import { UpdateNotice } from './updates/UpdateNotice.tsx'
+import { UpdateReadyToast } from './updates/UpdateReadyToast.tsx'
+import { useReturnToWork } from './updates/use-return-to-work.ts'
 import { useUpdateActions } from './updates/use-update-actions.ts'
+import { useWhatsNew } from './updates/use-whats-new.ts'
+import { WhatsNewDialog } from './updates/WhatsNewDialog.tsx'
 import { useNewMessage } from './use-new-message.ts'
 import { usePalette } from './use-palette.ts'
 import { useViewRequests } from './use-view-requests.ts'
@@ -24,11 +29,12 @@ export function MainWindow() {
   const { view, navigate } = navigation
   const requests = useViewRequests(view, navigate)
   const updates = useUpdateActions(update, system.setUpdate)
-  const chat = useChat()
+  const chat = useChat(view)
   const palette = usePalette()
   const newMessage = useNewMessage()
   const [layoutRevision, setLayoutRevision] = useState(0)
-  const [isWhatsNewOpen, setWhatsNewOpen] = useState(false)
+  const hasReturned = useReturnToWork(info?.version, connection, navigation)
+  const whatsNew = useWhatsNew(info?.version, hasReturned === false)
 
   useWindowEvent(OPEN_SIGNATURE_EVENT, requests.openSignature)
   useAppCommands({
@@ -54,7 +60,7 @@ export function MainWindow() {
         accountEmail={connection?.account?.email}
         provider={connection?.provider}
         needsSignIn={connection?.sync.requiresReconnect}
-        onOpenPalette={HAS_PALETTE ? palette.open : undefined}
+        onOpenPalette={palette.open}
         onCompose={newMessage.start}
         revision={layoutRevision}
         updateNotice={
@@ -81,23 +87,16 @@ export function MainWindow() {
           agents={agentConfigs}
           failureCount={system.agentFailureCount}
           onNavigate={navigate}
-          rightAction={
-            <ChatLauncher
-              agents={agentConfigs}
-              open={chat.isOpen}
-              request={chat.request}
-              onOpenChange={chat.setOpen}
-              onChanged={refresh}
-            />
-          }
+          rightAction={<ChatLauncher agents={agentConfigs} chat={chat} />}
         />
         <ViewArea
+          key={String(hasReturned === true)} // the view takes from the time before the restart what is for it
           {...{ navigation, system, requests, chat, updates, newMessage }}
           onLayoutChange={() => setLayoutRevision((last) => last + 1)}
-          onOpenWhatsNew={() => setWhatsNewOpen(true)}
+          onOpenWhatsNew={whatsNew.open}
         />
       </div>
-      <WhatsNew info={info} open={isWhatsNewOpen} onClose={() => setWhatsNewOpen(false)} />
+      {info && whatsNew.notes && <WhatsNewDialog info={info} notes={whatsNew.notes} onClose={whatsNew.close} />}
       <UpdateReadyToast update={update} detailsOpen={view === 'settings'} onView={requests.openUpdateDetails} />
     </div>
   )

@@ -37,12 +37,13 @@ export function ShownView({ navigation, system, requests, chat, updates, ...even
     onRefresh: system.refresh,
     onNavigate: navigate,
   }
+  const isVeskOn = system.agentConfigs?.find(({ id }) => id === 'vesk')?.enabled !== false
   const forMail = {
     ...shared,
     onRouteChange: navigation.setMailRouteFocus,
     onSearchTaken: requests.dropMailSearch,
     onSearchFocusHandled: requests.dropMailSearchFocus,
-    onAskVesk: chat.askAboutThread,
+    onAskVesk: isVeskOn ? chat.askAboutThread : undefined,
   }
   const forTasks = (from: TaskView) => ({
     ...shared,

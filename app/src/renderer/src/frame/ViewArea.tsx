@@ -1,9 +1,11 @@
 import { useLayoutEffect, useRef } from 'react'
 import { ViewBoundary } from '../components/ViewBoundary.tsx'
+import { OpenRowChat } from '../window/row-chat.ts'
 import { AppFailureNotice } from './AppFailureNotice.tsx'
 import { ShownView, type ShownViewProps } from './ShownView.tsx'
-import { UpdateRestartGuard } from './to-come.tsx'
+import { UpdateRestartGuard } from './updates/UpdateRestartGuard.tsx'
 import type { NewMessage } from './use-new-message.ts'
+import { useUnsentMail } from './use-unsent-mail.ts'
 import './ViewArea.css'
 
 export interface ViewAreaProps extends ShownViewProps {
@@ -13,7 +15,8 @@ export interface ViewAreaProps extends ShownViewProps {
 /** The view, and over it what concerns the whole window. A view that can't be drawn takes none of that with it. */
 export function ViewArea({ newMessage, ...shown }: ViewAreaProps) {
   const { navigation, system } = shown
-  const { view } = navigation
+  const { view, navigate } = navigation
+  const unsentMail = useUnsentMail(view)
   const main = useRef<HTMLElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another view begins at its top
   useLayoutEffect(() => {
@@ -26,9 +29,14 @@ export function ViewArea({ newMessage, ...shown }: ViewAreaProps) {
       {newMessage.failure && (
         <AppFailureNotice message={newMessage.failure} onRetry={newMessage.start} retryLabel="Try again" />
       )}
+      {unsentMail && (
+        <AppFailureNotice message={unsentMail} onRetry={() => navigate('drafts')} retryLabel="Open Drafts" />
+      )}
       <div className="app-main__view">
         <ViewBoundary resetKey={view}>
-          <ShownView {...shown} />
+          <OpenRowChat value={shown.chat.openAtRow}>
+            <ShownView {...shown} />
+          </OpenRowChat>
         </ViewBoundary>
       </div>
     </main>

@@ -17,14 +17,13 @@ const heading = () => page.locator('main h1').textContent()
 test('a new user’s window opens on Setup, and the store answers all it asks', async () => {
   await page.getByRole('heading', { name: 'Set up TolvaneMail' }).waitFor()
   const status = page.locator('.status-bar__row')
-  await expect.poll(() => status.textContent()).toBe('no mailbox connected5/6 agents automaticv0.2.9')
+  await expect.poll(() => status.textContent()).toBe('no mailbox connected5/6 agents automaticv0.2.9ask vesk')
   expect(await page.getByRole('alert').count()).toBe(0)
 })
 
 test('every view has a heading and something to say', async () => {
   const headings = new Set<string | null>()
-  // Setup stands in for Connections, and without a mailbox the drafts look like the mail.
-  const own = ALL_VIEW_IDS.filter((view) => view !== 'settings' && view !== 'drafts')
+  const own = ALL_VIEW_IDS.filter((view) => view !== 'drafts') // without a mailbox they look like the mail
   for (const view of own) {
     await app.desktop.windows.all()[0]?.setHash(view)
     await expect.poll(async () => headings.has(await heading())).toBe(false)

@@ -1,5 +1,4 @@
 import { useEffect, useState } from 'react'
-import { HAS_PALETTE } from '../window/to-come.ts'
 
 export interface Palette {
   readonly isOpen: boolean
@@ -11,7 +10,6 @@ export interface Palette {
 export function usePalette(): Palette {
   const [isOpen, setIsOpen] = useState(false)
   useEffect(() => {
-    if (!HAS_PALETTE) return
     const press = (event: KeyboardEvent) => {
       if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'k') {
         event.preventDefault()

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, use, useState } from 'react'
 import type { AgentConfig } from '#shared/views/agents.ts'
 import type { IsoTime } from '#shared/views/values.ts'
 import type { MailAgent } from '../agents/drafting-words.ts'
@@ -9,6 +9,7 @@ import { addTask } from '../task-forms/add-task.ts'
 import { type NewTask, NewTaskForm } from '../task-forms/NewTaskForm.tsx'
 import { retryText } from '../window/agent-runs/retry-text.ts'
 import { openFailureOf, useAgentFailures } from '../window/agent-runs/use-agent-failures.ts'
+import { OpenRowChat } from '../window/row-chat.ts'
 import { sendWindowEvent } from '../window/window-events.ts'
 import { askAgentAboutAll, workingOn } from './agent-work.ts'
 import { type MailMenuActionId, mailActionDisplay } from './mail-action-display.ts'
@@ -32,6 +33,8 @@ export interface MailRowMenuOptions {
 export interface MailRowMenu {
   /** `onOpen` is the screen's way to read this thread. */
   readonly openFor: (target: MailRowTarget, at: MenuAnchor, onOpen: () => void) => void
+  /** Opens a chat about the row's mail beside it, unless Vesk is turned off. */
+  readonly chatFor: (target: MailRowTarget, at: MenuAnchor) => void
   /** To be drawn once, anywhere in the screen. */
   readonly overlays: ReactNode
   readonly busy: boolean
@@ -47,6 +50,7 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
   const runner = useRowMenu({ onChanged })
   const notice = useRowNotice(runner)
   const { failures } = useAgentFailures()
+  const openRowChat = use(OpenRowChat)
   const [newTask, setNewTask] = useState<MailRowPlace | null>(null)
   const latest = useLatest(options)
   const isOn = (agent: string) => agents?.find(({ id }) => id === agent)?.enabled !== false
@@ -88,6 +92,10 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
     notice.tell(place, 'task', outcome, REMOVE_TASK)
   }
 
+  const chatFor: MailRowMenu['chatFor'] = ({ threadId, subject }, at) => {
+    if (isOn('vesk')) openRowChat?.({ threadId, subject: subject || '(no subject)', at })
+  }
+
   const openFor: MailRowMenu['openFor'] = (target, at, onOpen) => {
     const place = { target, at }
     const isSelected = selection.size > 1 && selection.has(target.threadId)
@@ -122,6 +130,7 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
     const items = buildMailMenu(target, context, {
       open: onOpen,
       draftReply: () => ask('drafter', 'draft'),
+      openChat: openRowChat && (() => chatFor(target, at)),
       extractTasks: () => ask('tasker', 'extract-tasks'),
       newTask: () => setNewTask(place),
       retryFailedItems: () => incident && retry(incident.id),
@@ -136,6 +145,7 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
 
   return {
     openFor,
+    chatFor,
     busy: runner.busy,
     feedbackVisible: runner.feedbackVisible,
     overlays: (

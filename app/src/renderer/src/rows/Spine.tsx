@@ -47,7 +47,13 @@ export function SpineRow({ node, children }: SpineRowProps) {
     })
   }, [rows])
   return (
-    <div ref={row} className="spine-row" data-near={isNear} style={{ minHeight: height }}>
+    <div
+      ref={row}
+      className="spine-row"
+      data-begins={node !== undefined}
+      data-near={isNear}
+      style={{ minHeight: height }}
+    >
       {node && <SpineNode {...node} />}
       <div className="spine-body">
         <IsNear value={isNear}>{children}</IsNear>

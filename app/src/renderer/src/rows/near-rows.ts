@@ -1,8 +1,9 @@
-import { createContext } from 'react'
+import { createContext, startTransition } from 'react'
 import { flushSync } from 'react-dom'
 
-/** Drawn beyond each edge of the window, in px, so that a fast scroll shows no gap. */
-const BEYOND = 600
+/** Drawn beyond each edge of the window, in px. New ones come a few at a time, when that much less is left. */
+const BEYOND = 700
+const STEP = 150
 
 /** False for what stands in a row out of sight, which draws no more than what must stay. */
 export const IsNear = createContext(true)
@@ -20,17 +21,32 @@ export interface NearRows {
 /** Which rows of a long list are in view, or soon will be. `list` is their parent. */
 export function nearRows(list: () => HTMLElement | null): NearRows {
   const rows = new Map<Element, (isNear: boolean) => void>()
-  let near: ReadonlySet<Element> = new Set()
+  let near: readonly Element[] = []
+
   const look = () => {
     const all = [...(list()?.children ?? [])]
     const from = placeOf(all, ({ bottom }) => bottom >= -BEYOND)
     const to = placeOf(all, ({ top }) => top > innerHeight + BEYOND)
-    const before = near
-    near = new Set(all.slice(from, to))
-    for (const row of before.difference(near)) rows.get(row)?.(false)
-    for (const row of near.difference(before)) rows.get(row)?.(true)
+    const [before, now] = [new Set(near), new Set(all.slice(from, to))]
+    near = [...now]
+    for (const row of before.difference(now)) rows.get(row)?.(false)
+    for (const row of now.difference(before)) rows.get(row)?.(true)
   }
-  const scroll = () => flushSync(look) // or the rows would come a frame later than the place for them
+  /** How far the near rows reach beyond the window, on the side where that is less. */
+  const reach = () => {
+    const { firstElementChild, lastElementChild } = list() ?? {}
+    const [first, last] = [near[0], near.at(-1)]
+    if (!first || !last) return 0
+    const above = first === firstElementChild ? BEYOND : -first.getBoundingClientRect().top
+    const below = last === lastElementChild ? BEYOND : last.getBoundingClientRect().bottom - innerHeight
+    return Math.min(above, below)
+  }
+  const scroll = () => {
+    const left = reach()
+    if (left <= 0)
+      flushSync(look) // at once, or an empty place would be seen
+    else if (left < BEYOND - STEP) startTransition(look)
+  }
   return {
     look,
     add(row, setNear) {

@@ -1,6 +1,6 @@
 import type { Ref } from 'react'
 import { Button } from '../components/Button.tsx'
-import { dockSummary } from '../compose/dock-words.ts'
+import { dockSummary } from './dock-words.ts'
 import type { Dock } from './use-dock.ts'
 
 export interface DockLineProps {

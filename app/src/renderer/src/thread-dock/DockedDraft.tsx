@@ -1,8 +1,8 @@
 import type { ComposeDraftView } from '#shared/views/compose.ts'
 import { composeAutoFocus } from '../compose/auto-focus.ts'
 import { Composer } from '../compose/Composer.tsx'
-import type { DockEntry } from '../compose/dock-layout.ts'
-import { draftHeaderLabel } from '../compose/dock-words.ts'
+import type { DockEntry } from './dock-view.ts'
+import { draftHeaderLabel } from './dock-words.ts'
 import type { Dock } from './use-dock.ts'
 
 export interface DockedDraftProps extends DockEntry<ComposeDraftView> {

@@ -1,11 +1,12 @@
 import { type RefObject, useEffect, useImperativeHandle, useRef } from 'react'
 import { DraftingStatus } from '../agents/DraftingStatus.tsx'
 import { useLayerEscape } from '../components/dialog/use-layer-escape.ts'
-import { dockLayout } from '../compose/dock-layout.ts'
 import { useKeptFocus } from '../hooks/use-kept-focus.ts'
 import { type ActiveThreadTarget, registerActiveThread } from '../window/commands/active-thread.ts'
 import { DockedDraft } from './DockedDraft.tsx'
 import { DockLine } from './DockLine.tsx'
+import { dockLayout } from './dock-view.ts'
+import { useAnsweredInView } from './use-answered-in-view.ts'
 import { type DockOptions, useDock } from './use-dock.ts'
 import './ThreadDock.css'
 
@@ -14,7 +15,7 @@ export interface ThreadDockProps extends DockOptions {
   readonly showReply?: boolean
   /** The menu's Reply, Reply all and Forward act here. */
   readonly commandTarget?: boolean
-  /** Takes the focus when what has it goes and nothing comes in its place: the thread's messages. */
+  /** The thread's messages. They take the focus when what has it goes and nothing comes in its place. */
   readonly home: RefObject<HTMLElement | null>
 }
 
@@ -51,6 +52,7 @@ function Dock({ showReply = true, home, target, ...options }: DockProps) {
     dock.collapse()
   })
   const entries = isOpen ? dockLayout(drafts ?? [], view) : []
+  useAnsweredInView(home, entries.length > 0)
   return (
     <section ref={section} className="thread-dock" aria-label="Drafts and reply" data-dock-open={isOpen}>
       <div className="thread-dock__column">

@@ -2,13 +2,13 @@ import { useState } from 'react'
 import type { ComposeDraftView } from '#shared/views/compose.ts'
 import { refusalOfDrafter } from '../agents/ask-drafter.ts'
 import type { DraftingOutcome } from '../agents/drafting-words.ts'
-import { type DockView, foldAfterSend, REVIEW_ALL } from '../compose/dock-layout.ts'
 import { singleFlight } from '../hooks/single-flight.ts'
 import { useLatest } from '../hooks/use-latest.ts'
 import { useReading } from '../hooks/use-reading.ts'
 import { ipcErrorMessage } from '../ipc-error-message.ts'
+import { useChatChanges } from '../window/chat-changes.ts'
 import type { ReplyMode } from '../window/commands/active-thread.ts'
-import { draftAskedFor, draftFolded, draftUnfolded } from './dock-changes.ts'
+import { type DockView, draftAskedFor, draftFolded, draftUnfolded, foldAfterSend, REVIEW_ALL } from './dock-view.ts'
 import { cameForward, draftAnswer } from './own-window.ts'
 import { useOutsideChanges } from './use-outside-changes.ts'
 
@@ -77,9 +77,10 @@ export function useDock(options: DockOptions, onEmptied: () => void): Dock {
     if (openDraftId !== undefined) show(openDraftId, openDraftKey)
   }
 
+  const chatChanges = useChatChanges()
   const { refresh } = useReading({
     subject: threadId,
-    again: request,
+    again: `${request} ${chatChanges.count}`,
     read: () => window.tolvane.composeDrafts(1000),
     onRead(all) {
       const found = all.filter((draft) => draft.threadId === threadId)

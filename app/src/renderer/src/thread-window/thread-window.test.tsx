@@ -3,7 +3,7 @@ import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
 import { threadMessage } from '@tolvane/testkit/page/thread-message.ts'
 import { StrictMode } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { rememberedUpdateThread, restoreUpdateThread, takeUpdateThread } from '../window/updates/update-resume.ts'
+import { rememberedUpdateView, restoreUpdateThread, takeUpdateThread } from '../window/updates/update-resume.ts'
 import { openable } from './openable.ts'
 import { useThreadModal } from './use-thread-modal.tsx'
 
@@ -62,7 +62,7 @@ test('a press that only ends beside the window leaves it open', async () => {
   const onClosed = vi.fn()
   render(<Screen onClosed={onClosed} />)
   fireEvent.click(screen.getByTestId('row'))
-  expect(rememberedUpdateThread()).toBe('t1')
+  expect(rememberedUpdateView().threadId).toBe('t1')
   const backdrop = screen.getByRole('dialog').parentElement as Element
   fireEvent.mouseDown(await screen.findByText('The text of t1'))
   fireEvent.mouseUp(backdrop)
@@ -72,7 +72,7 @@ test('a press that only ends beside the window leaves it open', async () => {
   fireEvent.mouseDown(backdrop)
   await expect.poll(isThere).toBe(false) // no animation ends here
   expect(onClosed).toHaveBeenCalledTimes(1)
-  expect(rememberedUpdateThread()).toBeUndefined()
+  expect(rememberedUpdateView().threadId).toBeUndefined()
 })
 
 test('the conversation that was open before an update opens over its own view, once', async () => {
@@ -82,7 +82,7 @@ test('the conversation that was open before an update opens over its own view, o
   const { unmount } = render(<Screen />, { wrapper: StrictMode })
   expect(await screen.findByRole('heading', { name: 'Racks' })).toBeTruthy()
   expect(await screen.findByText('The text of t7')).toBeTruthy()
-  expect(rememberedUpdateThread()).toBe('t7')
+  expect(rememberedUpdateView().threadId).toBe('t7')
   unmount()
   render(<Screen />)
   expect(isThere()).toBe(false)

@@ -13,6 +13,6 @@ export function commandShortcutLabel(platform = navigator.platform): string {
   return shortcutLabel('K', platform)
 }
 
-function isApple(platform: string): boolean {
+export function isApple(platform: string): boolean {
   return /mac|iphone|ipad|ipod/i.test(platform)
 }

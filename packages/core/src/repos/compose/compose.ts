@@ -137,6 +137,12 @@ export class ComposeRepo {
     return live.all(threadId).map((row) => this.#toDraft(row))
   }
 
+  /** Whether any mail is on its way out, or about to be. */
+  hasOutgoing(): boolean {
+    const outgoing = this.#db.prepare(`SELECT 1 FROM compose_draft WHERE state IN ('queued', 'sending') LIMIT 1`)
+    return outgoing.get() !== undefined
+  }
+
   counts(): ComposeCounts {
     const isLive = `state IN ('editing', 'queued', 'sending', 'send_unknown')`
     const counts = this.#db.prepare<[], ComposeCounts>(`

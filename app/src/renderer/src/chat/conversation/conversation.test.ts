@@ -25,10 +25,9 @@ const said = () => turns.map(({ body, error }) => error ?? body)
 /** A window without any memory, with a panel in it. */
 async function openWindow(scope = GENERAL) {
   const conversation = new Conversation(scope)
-  const onChanged = vi.fn()
-  const close = conversation.open({ onChanged })
+  const close = conversation.open({})
   await settled()
-  return { conversation, onChanged, close }
+  return { conversation, close }
 }
 
 function send(conversation: Conversation, ...questions: readonly string[]): void {
@@ -81,7 +80,7 @@ function vesk() {
 
 test('what is written while Vesk answers goes out one by one, each in its turn', async () => {
   const { asked, answer } = vesk()
-  const { conversation, onChanged } = await openWindow()
+  const { conversation } = await openWindow()
   send(conversation, 'One?', 'And the racks?', 'Three?')
   expect([asked(), waiting(conversation)]).toEqual([['One?'], ['And the racks?', 'Three?']])
   await answer(0)
@@ -91,7 +90,6 @@ test('what is written while Vesk answers goes out one by one, each in its turn',
   await answer(2)
   expect(said()).toEqual(['One?', 'One? Yes.', 'And the racks?', 'And the racks? Yes.', 'Three?', 'Three? Yes.'])
   expect(conversation.state).toMatchObject({ turns, asking: null, queue: [], isPaused: false, problem: '' })
-  expect(onChanged).toHaveBeenCalledTimes(3)
   expect(stored()).toEqual([])
 })
 
@@ -178,13 +176,11 @@ test('a panel that goes takes nothing along, and the next one shows the answer',
   close()
   await answer(1)
   expect([asked(), waiting(conversation)]).toEqual([['One?', 'Two?'], ['Three?']]) // nobody looks
-  const onChanged = vi.fn()
-  conversation.open({ onChanged })
+  conversation.open({})
   await settled()
   expect(asked()).toEqual(['One?', 'Two?', 'Three?'])
   await answer(2)
   expect(conversation.state.turns).toEqual(turns)
-  expect(onChanged).toHaveBeenCalledOnce()
 })
 
 test('a panel that opens ends the pause', async () => {
@@ -193,7 +189,7 @@ test('a panel that opens ends the pause', async () => {
   send(conversation, 'One?', 'Two?')
   await refuse(0)
   close()
-  conversation.open({ onChanged: vi.fn() })
+  conversation.open({})
   await settled()
   expect(asked()).toEqual(['One?', 'Two?'])
 })

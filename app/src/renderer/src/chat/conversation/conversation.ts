@@ -1,6 +1,8 @@
 import type { ChatTurnView } from '#shared/views/chat.ts'
 import { ipcErrorMessage } from '../../ipc-error-message.ts'
+import { tellChatChange } from '../../window/chat-changes.ts'
 import { type TaskContext, taskChatContext } from '../../window/task-context.ts'
+import { sendWindowEvent } from '../../window/window-events.ts'
 import {
   type ChatDraft,
   EMPTY_DRAFT,
@@ -35,17 +37,31 @@ export interface ConversationState {
   readonly refused: QueuedQuestion | null
   /** What kinds of changes the last answer offered that nobody can carry out. */
   readonly dropped: readonly string[]
+  /** What the user has set going in an answer, until the turns say what came of it. */
+  readonly action: ChatAction | null
+  /** Why no reply was drafted, by the id of the offer. */
+  readonly draftFailures: Readonly<Record<string, string>>
   /** The latest of what went wrong, or ''. */
   readonly problem: string
 }
+
+export interface ChatAction {
+  /** The id of the offer or of the answer that it is about. */
+  readonly about: string
+  /** On the clock of `Date.now`. */
+  readonly startedAt: number
+  /** How far it has come, or ''. */
+  readonly progress: string
+}
+
+/** `report` says how far it has come. */
+export type ChatWork = (report: (progress: string) => void) => Promise<string>
 
 /** What a panel brings along when it opens. */
 export interface Opening {
   readonly initialQuestion?: string
   /** Shows until the task has been read. */
   readonly context?: TaskContext
-  /** Called after each question that was stored. */
-  readonly onChanged: () => void
 }
 
 /**
@@ -56,7 +72,7 @@ export class Conversation {
   readonly key: string
   readonly #scope: ChatScope
   readonly #listeners = new Set<() => void>()
-  readonly #panels = new Set<Pick<Opening, 'onChanged'>>()
+  #panels = 0
   #state: ConversationState
   #lastId = 0
   #newestRead: Promise<Reading> | undefined
@@ -68,8 +84,8 @@ export class Conversation {
     this.key = conversationKey(scope)
     const queue = readQueuedQuestions(this.key)
     this.#inheritedId = queue[0]?.id
-    const quiet = { asking: null, isPaused: false, refused: null, dropped: [], problem: '' }
-    this.#state = { turns: [], history: 'loading', queue, ...quiet }
+    const quiet = { asking: null, isPaused: false, refused: null, dropped: [], action: null, problem: '' }
+    this.#state = { turns: [], history: 'loading', queue, draftFailures: {}, ...quiet }
     writeQueuedQuestions(this.key, queue) // without what could not be read
   }
 
@@ -84,14 +100,13 @@ export class Conversation {
   }
 
   /** For each panel that shows it. Returns what ends that. */
-  open({ initialQuestion, context, onChanged }: Opening): () => void {
-    const panel = { onChanged }
-    this.#panels.add(panel)
+  open({ initialQuestion, context }: Opening): () => void {
+    this.#panels++
     saveChatDraft(this.key, readChatDraft(this.key, initialQuestion))
     const { task, refused, problem } = this.#state
     this.#show({ task: context ?? task, history: 'loading', isPaused: false, problem: refused ? problem : '' })
     this.refresh()
-    return () => void this.#panels.delete(panel)
+    return () => void this.#panels--
   }
 
   /** Ends when the turns are as the store has them. Then the queue goes on. */
@@ -148,13 +163,36 @@ export class Conversation {
     } else this.say('Send or clear your current message before restoring this question.')
   }
 
+  /**
+   * Carries out what the user decides about an offer or an answer, one thing at a time, and ends when the turns say what came
+   * of it: also what failed may have been done in part. `work` gives a sentence for the user, or ''. One about a draft is told
+   * by its offer.
+   */
+  readonly act = async (about: string, work: ChatWork, isDrafting = false): Promise<void> => {
+    if (this.#state.action) return
+    const startedAt = Date.now()
+    const report = (progress: string) => this.#show({ action: { about, startedAt, progress } })
+    const noteFailure = (failure: string) => ({ draftFailures: { ...this.#state.draftFailures, [about]: failure } })
+    this.#show({ problem: '', ...noteFailure('') })
+    report('')
+    const hiddenBefore = hiddenThreads(this.#state.turns)
+    const sentence = await work(report).catch(ipcErrorMessage)
+    const reading = await this.#read()
+    const { refused, problem } = this.#state
+    const outcome = isDrafting ? { problem: refused ? problem : '', ...noteFailure(sentence) } : { problem: sentence }
+    this.#show({ action: null, ...outcome, ...reading })
+    tellChatChange([...hiddenThreads(this.#state.turns).difference(hiddenBefore)])
+    sendWindowEvent('tolvane:refresh')
+    this.#goOn()
+  }
+
   /** Shows a sentence in the place of the one before. */
   readonly say = (problem: string): void => this.#show({ problem })
 
   #goOn(): void {
     const { turns, history, asking, queue, isPaused } = this.#state
     const [next] = queue
-    if (!next || asking || history !== 'read' || this.#panels.size === 0) return
+    if (!next || asking || history !== 'read' || this.#panels === 0) return
     if (next.id === this.#inheritedId && isAnswered(next, turns)) this.remove(next.id)
     else if (!isPaused) this.#ask(next)
   }
@@ -177,7 +215,7 @@ export class Conversation {
       problem: isStored ? '' : failure, // what was stored says itself why it failed
       ...reading,
     })
-    if (isStored) for (const { onChanged } of this.#panels) onChanged()
+    if (isStored) sendWindowEvent('tolvane:refresh')
     this.#goOn()
   }
 
@@ -197,6 +235,13 @@ export class Conversation {
     if (change.queue) writeQueuedQuestions(this.key, change.queue)
     for (const listener of this.#listeners) listener()
   }
+}
+
+/** Those that accepted offers keep off every screen. */
+function hiddenThreads(turns: readonly ChatTurnView[]): Set<string> {
+  const offers = turns.flatMap(({ proposals }) => proposals)
+  const hiding = offers.filter(({ kind, state, undone }) => kind === 'hide' && state === 'applied' && !undone)
+  return new Set(hiding.flatMap(({ targetThreadId }) => targetThreadId ?? []))
 }
 
 /** It is the newest question of all, and has its answer. */

@@ -14,9 +14,9 @@ const conversations = new Map<string, Conversation>()
 export function useConversation(scope: ChatScope, opening: Opening): readonly [Conversation, ConversationState] {
   const conversation = conversationOn(scope)
   const state = useSyncExternalStore(conversation.subscribe, () => conversation.state)
-  const begin = useEffectEvent(() => opening)
-  const tellChange = useEffectEvent(() => opening.onChanged())
-  useLayoutEffect(() => conversation.open({ ...begin(), onChanged: () => tellChange() }), [conversation])
+  const open = useEffectEvent(() => conversation.open(opening))
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another conversation is opened anew
+  useLayoutEffect(() => open(), [conversation])
   usePolling(isAnsweredUnasked(state) ? LOOK_EVERY_MS : null, conversation.refresh)
   return [conversation, state]
 }

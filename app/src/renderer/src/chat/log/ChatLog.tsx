@@ -2,6 +2,7 @@ import { Late } from '../../components/Late.tsx'
 import { type ChatDraft, isSameQuestion, questionOf } from '../conversation/chat-draft.ts'
 import type { ChatScope } from '../conversation/chat-scope.ts'
 import type { Conversation, ConversationState } from '../conversation/conversation.ts'
+import { decisions } from '../proposals/decide.ts'
 import { EmptyConversation } from './EmptyConversation.tsx'
 import { Problem } from './Problem.tsx'
 import { Question, Turn } from './Turn.tsx'
@@ -21,7 +22,9 @@ export interface ChatLogProps {
 
 /** What was asked and answered, then what is being asked, then what went wrong. */
 export function ChatLog({ scope, conversation, state, end, onSuggest, onRestore }: ChatLogProps) {
-  const { turns, history, asking, queue, dropped } = state
+  const { turns, history, asking, queue, dropped, action } = state
+  const busy = asking !== null || action !== null
+  const decide = decisions(conversation)
   const isEmpty = turns.length === 0 && !asking && history === 'read'
   const waiting = queue.filter(({ id }) => id !== asking?.id).length
   const note = droppedNote(dropped)
@@ -47,7 +50,7 @@ export function ChatLog({ scope, conversation, state, end, onSuggest, onRestore 
       )}
       {isEmpty && <EmptyConversation scope={scope} onSuggest={onSuggest} />}
       {turns.map((turn, place) => (
-        <Turn key={turn.id} turn={turn} busy={asking !== null} onRetry={retryOf(place)} />
+        <Turn key={turn.id} {...{ turn, busy, state, decide }} onRetry={retryOf(place)} />
       ))}
       {asking && !isSameQuestion(asking, questionOf(turns.at(-1))) && (
         <Question body={asking.body} refs={asking.refs} />

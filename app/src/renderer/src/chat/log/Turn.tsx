@@ -1,22 +1,21 @@
-import type { ChatTurnView } from '#shared/views/chat.ts'
 import { Button } from '../../components/Button.tsx'
 import type { ChatDraft } from '../conversation/chat-draft.ts'
+import { Proposals, type ProposalsProps } from '../proposals/Proposals.tsx'
 import { ChatProse } from './ChatProse.tsx'
 import { ChatTurnIdentity } from './ChatTurnIdentity.tsx'
 import { Failure } from './Failure.tsx'
+import { ResponseTools } from './ResponseTools.tsx'
 import { SourceTrace } from './SourceTrace.tsx'
 import './Turn.css'
 
-export interface TurnProps {
-  readonly turn: ChatTurnView
-  /** Vesk is at work: nothing else begins. */
-  readonly busy: boolean
+export interface TurnProps extends ProposalsProps {
   /** Puts the question of a failed answer back into the box. Absent where none came before it. */
   readonly onRetry?: () => void
 }
 
 /** One stored question or answer. */
-export function Turn({ turn, busy, onRetry }: TurnProps) {
+export function Turn({ onRetry, ...answer }: TurnProps) {
+  const { turn, busy } = answer
   if (turn.role === 'user') return <Question body={turn.body} refs={turn.referenceThreads} />
   return (
     <article className="chat-answer">
@@ -32,6 +31,8 @@ export function Turn({ turn, busy, onRetry }: TurnProps) {
           )}
         </Failure>
       )}
+      <Proposals {...answer} />
+      {turn.error === undefined && <ResponseTools {...answer} />}
     </article>
   )
 }

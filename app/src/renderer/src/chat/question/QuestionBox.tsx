@@ -7,7 +7,7 @@ import type { Conversation } from '../conversation/conversation.ts'
 import { clearMention, MAX_CHAT_REFS, type Mentionable } from '../conversation/mentions.ts'
 import { AttachedThreads } from './AttachedThreads.tsx'
 import { rewriteBox } from './rewrite-box.ts'
-import { optionId, PICKER_ID, ThreadPickerList } from './ThreadPicker.tsx'
+import { ThreadPickerList } from './ThreadPicker.tsx'
 import { useThreadPicker } from './use-thread-picker.ts'
 import './QuestionBox.css'
 
@@ -18,6 +18,8 @@ export interface QuestionBoxProps {
   readonly isQueueing: boolean
   /** The conversation has been read. */
   readonly isReady: boolean
+  /** Behind every id. */
+  readonly idSuffix: string
   readonly box: RefObject<HTMLTextAreaElement | null>
   /** Closes the list of threads. False when it wasn't open. */
   readonly closePicker: RefObject<(() => boolean) | null>
@@ -26,11 +28,11 @@ export interface QuestionBoxProps {
   readonly children?: ReactNode
 }
 
-const HINT_ID = 'vesk-compose-hint'
-
 /** Where a question is written. Its text lives here alone: no key draws the conversation anew. */
 export function QuestionBox(props: QuestionBoxProps) {
-  const { conversation, placeholder, isQueueing, isReady, box, closePicker, onSent, children } = props
+  const { conversation, placeholder, isQueueing, isReady, idSuffix, box, closePicker, onSent, children } = props
+  const [hintId, pickerId] = [`vesk-compose-hint${idSuffix}`, `vesk-thread-picker${idSuffix}`]
+  const optionId = (place: number) => `vesk-thread-option-${place}${idSuffix}`
   const { key } = conversation
   const draft = useChatDraft(key)
   const [caret, setCaret] = useState(0)
@@ -76,7 +78,7 @@ export function QuestionBox(props: QuestionBoxProps) {
 
   return (
     <div className="question-box">
-      <ThreadPickerList picker={picker} onPick={attach} />
+      <ThreadPickerList id={pickerId} optionId={optionId} picker={picker} onPick={attach} />
       <AttachedThreads threads={draft.refs} onRemove={detach} />
       {children}
       <div className="question-box__field">
@@ -86,10 +88,10 @@ export function QuestionBox(props: QuestionBoxProps) {
           rows={2}
           role="combobox"
           aria-label="Message Vesk"
-          aria-describedby={HINT_ID}
+          aria-describedby={hintId}
           aria-autocomplete="list"
           aria-expanded={threads.length > 0}
-          aria-controls={threads.length > 0 ? PICKER_ID : undefined}
+          aria-controls={threads.length > 0 ? pickerId : undefined}
           aria-activedescendant={threads.length > 0 ? optionId(highlighted) : undefined}
           placeholder={placeholder}
           dir="auto"
@@ -122,7 +124,7 @@ export function QuestionBox(props: QuestionBoxProps) {
           </Button>
         </div>
       </div>
-      <p id={HINT_ID} className="question-box__hint">
+      <p id={hintId} className="question-box__hint">
         <span>{isQueueing ? 'Follow-ups run in order' : 'Changes need your approval'}</span>
         <span>Shift + Enter for a new line</span>
       </p>

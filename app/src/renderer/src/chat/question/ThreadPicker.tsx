@@ -3,16 +3,15 @@ import type { Mentionable } from '../conversation/mentions.ts'
 import type { ThreadPicker } from './use-thread-picker.ts'
 import './ThreadPicker.css'
 
-export const PICKER_ID = 'vesk-thread-picker'
-export const optionId = (place: number) => `vesk-thread-option-${place}`
-
 export interface ThreadPickerListProps {
+  readonly id: string
+  readonly optionId: (place: number) => string
   readonly picker: ThreadPicker
   readonly onPick: (thread: Mentionable) => void
 }
 
 /** The threads to choose from. The focus stays in the box, whose keys choose among them. */
-export function ThreadPickerList({ picker, onPick }: ThreadPickerListProps) {
+export function ThreadPickerList({ id, optionId, picker, onPick }: ThreadPickerListProps) {
   const { status, threads, highlighted, highlight } = picker
   const list = useRef<HTMLDivElement>(null)
   useLayoutEffect(() => {
@@ -29,7 +28,7 @@ export function ThreadPickerList({ picker, onPick }: ThreadPickerListProps) {
     )
   }
   return (
-    <div ref={list} id={PICKER_ID} className="thread-picker" role="listbox" aria-label="Threads to bring in">
+    <div ref={list} id={id} className="thread-picker" role="listbox" aria-label="Threads to bring in">
       {threads.map((thread, place) => (
         // biome-ignore lint/a11y/useFocusableInteractive: the box has the focus, and its keys choose
         <div

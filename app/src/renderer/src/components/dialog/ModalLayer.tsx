@@ -11,6 +11,7 @@ export const LAYER_EXIT = 'modal-backdrop-out'
 export interface ModalLayerProps extends ComponentProps<'div'> {
   readonly panel: RefObject<HTMLDivElement | null>
   readonly exit: Exit
+  readonly backdropClass?: string
   /** Brings the focus into the panel. */
   readonly takeFocus: () => void
   /** A press that begins on the darkened window, wherever it ends. */
@@ -19,7 +20,17 @@ export interface ModalLayerProps extends ComponentProps<'div'> {
 
 /** A panel over the darkened window, such as `Dialog` draws. Keys pressed inside never reach what lies behind. */
 export function ModalLayer(props: ModalLayerProps) {
-  const { panel, exit, takeFocus, onPressBeside, className = '', onKeyDown, children, ...rest } = props
+  const {
+    panel,
+    exit,
+    backdropClass = '',
+    takeFocus,
+    onPressBeside,
+    className = '',
+    onKeyDown,
+    children,
+    ...rest
+  } = props
   const backdrop = useRef<HTMLDivElement>(null)
   useModalLayer(backdrop, takeFocus)
   const pressKey = (event: KeyboardEvent<HTMLDivElement>) => {
@@ -31,7 +42,7 @@ export function ModalLayer(props: ModalLayerProps) {
     // biome-ignore lint/a11y/noStaticElementInteractions: Escape and the close button do the same
     <div
       ref={backdrop}
-      className="thread-modal-backdrop"
+      className={`thread-modal-backdrop ${backdropClass}`.trimEnd()}
       data-closing={exit.isClosing}
       onAnimationEnd={exit.onAnimationEnd}
       onMouseDown={(event) => event.target === event.currentTarget && onPressBeside(event)}

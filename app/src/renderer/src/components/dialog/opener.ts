@@ -13,14 +13,15 @@ export function rememberOpener(layer: Node, opener: Element | null): void {
   openers.set(layer, opener)
 }
 
-/**
- * Puts the focus back where it was before a layer opened, so that the keys of the view behind answer again. When that
- * place has gone together with a layer of its own, it goes to where that layer was opened from.
- */
+/** Puts the focus back where it was before a layer opened, so that the keys of the view behind answer again. */
 export function returnFocus(opener: Element | null): void {
   const isTaken = document.activeElement !== null && document.activeElement !== document.body
-  if (isTaken) return // another layer has opened meanwhile
+  if (!isTaken) openerInPage(opener)?.focus() // else another layer has opened meanwhile
+}
+
+/** When the opener has gone together with a layer of its own, it is what that layer was opened from. */
+export function openerInPage(opener: Element | null): HTMLElement | SVGElement | null {
   let target = opener
   while (target && !target.isConnected) target = openers.get(target.getRootNode()) ?? null
-  if (target instanceof HTMLElement || target instanceof SVGElement) target.focus()
+  return target instanceof HTMLElement || target instanceof SVGElement ? target : null
 }

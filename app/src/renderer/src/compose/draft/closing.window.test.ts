@@ -4,7 +4,10 @@ import type { TolvaneBridge } from '#shared/bridge.ts'
 
 declare const tolvane: TolvaneBridge // of the page
 
-test('a window that closes in the middle of a word, while files are being fetched, loses none of it', async () => {
+test.each([
+  { moment: 'in the middle of a word', keys: [], lastError: null },
+  { moment: 'right after Send', keys: ['Control+Enter'], lastError: expect.stringContaining('Check its files') },
+])('a window that closes $moment, while files are being fetched, loses no word', async ({ keys, lastError }) => {
   const { app, page, end } = await openMailWindow('microsoft', (mailbox) => {
     const id = mailbox.add({ subject: 'Racks', text: 'The plan is attached.' })
     mailbox.attach(id, { name: 'plan.txt', contentType: 'text/plain', content: Buffer.from('The plan') })
@@ -34,9 +37,11 @@ test('a window that closes in the middle of a word, while files are being fetche
   await asked.promise
   await composer.getByLabel('Message body').click()
   await composer.keyboard.type('Here is the pl')
+  for (const key of keys) await composer.keyboard.press(key)
   const window = app.desktop.windows.all().at(-1)
   await Promise.all([window?.closed, window?.close()])
   const kept = await page.evaluate((draftId) => tolvane.composeDraft(draftId), id)
-  expect(kept).toMatchObject({ bodyText: 'Here is the pl', includeOriginalAttachments: false, attachments: [] })
   answered.resolve()
+  expect(kept).toMatchObject({ bodyText: 'Here is the pl', includeOriginalAttachments: false, attachments: [] })
+  expect(kept).toMatchObject({ state: 'editing', lastError })
 })

@@ -1,6 +1,7 @@
 import type { ComposeDraftView } from '#shared/views/compose.ts'
 import { ipcErrorMessage } from '../../ipc-error-message.ts'
 import { isPreparingUpdate, registerUpdateSave } from '../../window/updates/update-restart.ts'
+import { sendWindowEvent } from '../../window/window-events.ts'
 import { flushOutcome, notSavedMessage, saveFailure } from '../rules/save-rules.ts'
 import { clearsErrorAfterQueue, queueAfterSettle } from '../rules/send-rules.ts'
 import { pollUpdate, sentLine } from '../rules/send-status.ts'
@@ -29,6 +30,11 @@ const openDrafts = new Map<string, OpenDraft>()
  */
 export function openDraft(id: string): OpenDraft {
   return openDrafts.get(id) ?? new OpenDraft(id)
+}
+
+/** Somebody sees it, or it still has something to save. */
+export function isDraftOpen(id: string): boolean {
+  return openDrafts.has(id)
 }
 
 /**
@@ -115,7 +121,7 @@ export class OpenDraft {
     const request = { id: draft.id, expectedRevision: draft.revision, ...editedFields(editor) }
     try {
       const saved = await window.tolvane.saveComposeDraft(request)
-      if (this.#saveError && this.screen.state.error.endsWith(this.#saveError)) this.setError('') // it is past
+      this.#endError(this.#saveError)
       this.#saveError = ''
       this.#isRefusalShown = false
       this.screen.showDraft(saved)
@@ -131,12 +137,15 @@ export class OpenDraft {
    * two: the first save that fits is stored, the others change nothing.
    */
   readonly #saveAtOnce = (): void => {
-    const { draft, editor, dirty } = this.screen.state
-    if (draft?.state !== 'editing' || !dirty) return
-    for (const ahead of this.#writes.isBusy ? [0, 1, 2] : [0]) {
-      const request = { id: draft.id, expectedRevision: draft.revision + ahead, ...editedFields(editor) }
-      window.tolvane.saveComposeDraft(request).catch(() => {})
+    const { draft, editor, dirty, sending } = this.screen.state
+    if (draft?.state !== 'editing') return
+    if (dirty) {
+      for (const ahead of this.#writes.isBusy ? [0, 1, 2] : [0]) {
+        const request = { id: draft.id, expectedRevision: draft.revision + ahead, ...editedFields(editor) }
+        window.tolvane.saveComposeDraft(request).catch(() => {})
+      }
     }
+    if (sending) window.tolvane.abandonComposeSend(draft.id).catch(() => {})
   }
 
   /**
@@ -144,6 +153,7 @@ export class OpenDraft {
    * wrong is shown.
    */
   readonly mutate = async (apply: (draft: ComposeDraftView) => Promise<ComposeDraftView>): Promise<void> => {
+    this.#endError(this.#attachmentError) // the user tries again
     this.flush()
     await this.#writes.run(async () => {
       const { draft } = this.screen.state
@@ -212,6 +222,7 @@ export class OpenDraft {
       if (clearsErrorAfterQueue({ errorsAtStart, errorsNow: this.screen.errorsShown })) this.setError('')
       this.screen.show({ queuedAt: Date.now() })
       this.accept(queued)
+      sendWindowEvent('tolvane:refresh') // the window follows it too, should the user go on to something else
       return 'queued'
     } catch (failure) {
       await this.#showFailure(failure)
@@ -276,6 +287,11 @@ export class OpenDraft {
     this.setError(message)
     if (reload) await this.#reload().catch(() => {})
     return message
+  }
+
+  /** Takes a reason off the screen that is past, also where it says why something else was refused. */
+  #endError(reason: string): void {
+    if (reason && this.screen.state.error.endsWith(reason)) this.setError('')
   }
 
   async #reload(): Promise<void> {

@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect, useRef } from 'react'
+import { isFocusHere } from '../is-focus-here.ts'
 
 /**
  * Brings the focus to Undo when this composer has just queued its draft: `queuedAt` says when, and is null while no Undo is
@@ -10,9 +11,7 @@ export function useUndoFocus(queuedAt: number | null): RefObject<HTMLButtonEleme
   useLayoutEffect(() => {
     if (queuedAt === null || queuedAt === known.current) return
     known.current = queuedAt
-    const focused = document.activeElement
-    const isHere = focused === document.body || button.current?.closest('.composer')?.contains(focused)
-    if (isHere) button.current?.focus()
+    if (isFocusHere(button.current)) button.current?.focus()
   }, [queuedAt])
   return button
 }

@@ -1,7 +1,7 @@
 import type { ComposeDraftView } from '#shared/views/compose.ts'
 import { Pill } from '../../components/Pill.tsx'
 import { QuietButton } from '../../components/QuietButton.tsx'
-import { composerTitle } from '../dock-words.ts'
+import { composerTitle } from '../mode-words.ts'
 
 export interface ComposerHeadProps {
   readonly draft: Pick<ComposeDraftView, 'mode' | 'origin'>

@@ -24,6 +24,12 @@ export function sendStatusStep({ state, lastError }: Pick<ComposeDraftView, 'sta
   }
 }
 
+/** Why a draft is still here though it was to be sent, or ''. Of one in doubt nobody can say that it wasn't. */
+export function unsentReason({ state, lastError }: Pick<ComposeDraftView, 'state' | 'lastError'>): string {
+  if (!lastError) return ''
+  return state === 'send_unknown' ? lastError : `Not sent — ${lastError}`
+}
+
 export interface PollUpdate {
   /** There is nothing more to ask for. */
   readonly stop: boolean

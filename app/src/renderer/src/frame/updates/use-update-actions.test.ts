@@ -71,6 +71,19 @@ test('a download that can’t be cancelled goes on', async () => {
   await pass(0)
   expect(frame.current.failure).toBe('Could not cancel the download. Try again.')
   expect(frame.current.update).toEqual(truth)
+  truth = { phase: 'ready', version: '0.3.0' }
+  await pass(500)
+  expect(frame.current).toMatchObject({ update: truth, failure: '' })
+})
+
+test('a download that an earlier window has begun is followed to its end', async () => {
+  const frame = frameWith({ phase: 'downloading', version: '0.3.0', percent: 40 })
+  truth = { phase: 'downloading', version: '0.3.0', percent: 70 }
+  await pass(500)
+  expect(frame.current.update).toEqual(truth)
+  truth = { phase: 'error', message: 'Disk full.' }
+  await pass(500)
+  expect(frame.current.failure).toBe('Could not download the update: Disk full.')
 })
 
 test('a refused install can be tried again', async () => {

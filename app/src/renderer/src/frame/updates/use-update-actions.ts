@@ -17,50 +17,58 @@ export interface UpdateActions {
   readonly change: (update: UpdateState) => void
 }
 
+/** What went wrong, and the phase that it left the update in. In any other phase it is no longer true. */
+interface Failure {
+  readonly sentence: string
+  readonly phase: UpdateState['phase']
+}
+
 /** What the user can do about an update. Every action shows its effect at once, and the true state follows. */
 export function useUpdateActions(
   update: UpdateState | undefined,
   setUpdate: (update: UpdateState) => void,
 ): UpdateActions {
-  const [failure, setFailure] = useState('')
+  const [failure, setFailure] = useState<Failure>()
   const [isPreparing, setPreparing] = useState(false)
   const [isAccepted, setAccepted] = useState(false)
   const isInstalling = isAccepted || (update?.phase === 'ready' && update.installing === true)
+  const isMoving = isInstalling || update?.phase === 'downloading' || update?.phase === 'checking'
+
+  const takeDownload = (next: UpdateState) => {
+    setUpdate(next)
+    if (next.phase !== 'error') return
+    setFailure({ sentence: `Could not download the update: ${next.message}`, phase: 'error' })
+  }
 
   const download = async () => {
     if (update?.phase !== 'available') return
     const { version, release } = update
-    setFailure('')
+    setFailure(undefined)
     setUpdate({ phase: 'downloading', version, release, percent: 0 })
-    const endFollowing = followUpdate(setUpdate)
     try {
-      const answer = await window.tolvane.downloadUpdate()
-      setUpdate(answer)
-      if (answer.phase === 'error') setFailure(`Could not download the update: ${answer.message}`)
+      takeDownload(await window.tolvane.downloadUpdate())
     } catch (error) {
       setUpdate(update)
-      setFailure(`Could not download the update: ${ipcErrorMessage(error)}`)
-    } finally {
-      endFollowing()
+      setFailure({ sentence: `Could not download the update: ${ipcErrorMessage(error)}`, phase: 'available' })
     }
   }
 
   const cancel = async () => {
     if (update?.phase !== 'downloading' || update.cancelling) return
+    setFailure(undefined)
     setUpdate({ ...update, cancelling: true })
     try {
       setUpdate(await window.tolvane.cancelUpdateDownload())
-      setFailure('')
     } catch {
-      setFailure('Could not cancel the download. Try again.')
-      await window.tolvane.updateStatus().then(setUpdate, () => {}) // the next refresh brings it
+      setFailure({ sentence: 'Could not cancel the download. Try again.', phase: 'downloading' })
+      await window.tolvane.updateStatus().then(setUpdate, () => {}) // the next reading brings it
     }
   }
 
   const install = async () => {
     if (update?.phase !== 'ready' || isPreparing || isInstalling) return
     const { installError: _, ...ready } = update
-    setFailure('')
+    setFailure(undefined)
     setUpdate(ready)
     setPreparing(true)
     try {
@@ -68,24 +76,27 @@ export function useUpdateActions(
       setAccepted(true)
     } catch (error) {
       setUpdate({ ...ready, installing: false })
-      setFailure(`Could not install the update: ${ipcErrorMessage(error)}`)
+      setFailure({ sentence: `Could not install the update: ${ipcErrorMessage(error)}`, phase: 'ready' })
     } finally {
       setPreparing(false)
     }
   }
 
-  const watchInstall = useEffectEvent((state: UpdateState) => {
-    setUpdate(state)
-    if (state.phase === 'ready' && state.installing) return
+  /** Also of what began before this window was there. */
+  const follow = useEffectEvent((next: UpdateState) => {
+    if (update?.phase === 'downloading') return takeDownload(next)
+    setUpdate(next)
+    if (!isInstalling || (next.phase === 'ready' && next.installing)) return
     setAccepted(false)
-    const reason = state.phase === 'ready' ? state.installError : state.phase === 'error' && state.message
-    if (reason) setFailure(`Could not install the update: ${reason}`)
+    const reason = next.phase === 'ready' ? next.installError : next.phase === 'error' && next.message
+    if (reason) setFailure({ sentence: `Could not install the update: ${reason}`, phase: next.phase })
   })
-  useEffect(() => (isInstalling ? followUpdate((state) => watchInstall(state)) : undefined), [isInstalling])
+  useEffect(() => (isMoving ? followUpdate((next) => follow(next)) : undefined), [isMoving])
 
   const change = (state: UpdateState) => {
-    setFailure('')
+    setFailure(undefined)
     setUpdate(state)
   }
-  return { failure, isPreparing, isInstalling, download, cancel, install, change }
+  const sentence = failure && failure.phase === update?.phase ? failure.sentence : ''
+  return { failure: sentence, isPreparing, isInstalling, download, cancel, install, change }
 }

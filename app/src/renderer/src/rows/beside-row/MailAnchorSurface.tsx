@@ -4,6 +4,7 @@ import type { MenuAnchor } from '../../components/context-menu/menu-anchor.ts'
 import { focusStops, trapTab } from '../../components/dialog/focus-stops.ts'
 import { useKeptFocus } from '../../hooks/use-kept-focus.ts'
 import { useFocusReturn } from '../use-focus-return.ts'
+import { RowConnector } from './RowConnector.tsx'
 import { useBoxAtRow } from './use-box-at-row.ts'
 import { useTabFromRow } from './use-tab-from-row.ts'
 import './MailAnchorSurface.css'
@@ -36,8 +37,12 @@ export function MailAnchorSurface(props: MailAnchorSurfaceProps) {
   const isForm = role === 'dialog'
   const title = subject || '(no subject)'
   const panel = useFocusReturn(() => (row?.isConnected ? row : null))
-  const box = useBoxAtRow(row, panel, () => {
-    if (!isForm || !box) onDismiss()
+  const box = useBoxAtRow({
+    row,
+    panel,
+    onNoPlace() {
+      if (!isForm || !box) onDismiss()
+    },
   })
   const isPlaced = box !== null
   useKeptFocus(panel)
@@ -64,14 +69,7 @@ export function MailAnchorSurface(props: MailAnchorSurfaceProps) {
   }
   return createPortal(
     <>
-      {box?.connector && (
-        <div
-          className="mail-attached-connector"
-          data-side={box.side}
-          style={{ left: box.tailX - 1, ...box.connector }}
-          aria-hidden="true"
-        />
-      )}
+      <RowConnector box={box} className="mail-attached-connector" />
       {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useAriaPropsSupportedByRole: both roles allow it */}
       <div
         ref={panel}

@@ -3,7 +3,6 @@ import type { AgentConfig } from '#shared/views/agents.ts'
 import type { TaskDetailView } from '#shared/views/tasks.ts'
 import type { OpenThread } from '../../thread-window/use-thread-modal.tsx'
 import type { ChatFocusRequest } from '../../window/chat-focus-request.ts'
-import { HAS_CHAT } from '../../window/to-come.ts'
 import { TaskWorkspace } from './TaskWorkspace.tsx'
 
 export interface TaskWorkspaceOptions {
@@ -48,7 +47,7 @@ export function useTaskWorkspace(options: TaskWorkspaceOptions): TaskWorkspaceAc
     <TaskWorkspace
       key={taskId}
       taskId={taskId}
-      canAskVesk={HAS_CHAT && agents?.find(({ id }) => id === 'vesk')?.enabled !== false}
+      canAskVesk={agents?.find(({ id }) => id === 'vesk')?.enabled !== false}
       onClose={close}
       onChanged={onChanged}
       onOpenThread={(task) => {

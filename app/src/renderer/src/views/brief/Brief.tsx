@@ -13,6 +13,7 @@ import { useLoaded } from '../../hooks/use-loaded.ts'
 import { usePolling } from '../../hooks/use-polling.ts'
 import { useMailRowMenu } from '../../mail-row/use-mail-row-menu.tsx'
 import { useThreadModal } from '../../thread-window/use-thread-modal.tsx'
+import { useChatChanges } from '../../window/chat-changes.ts'
 import type { Navigate } from '../../window/view-ids.ts'
 import { sendWindowEvent } from '../../window/window-events.ts'
 import { BriefNotes } from './BriefNotes.tsx'
@@ -33,7 +34,8 @@ const REFRESH_MS = 60_000
 /** What today needs from the user, told before any mail is opened. */
 export function Brief({ status, agents, onRefresh, onNavigate }: BriefProps) {
   const { actionsToday, mailCounts } = status ?? {}
-  const again = [actionsToday?.total, actionsToday?.reversed, mailCounts?.all].join()
+  const chatChanges = useChatChanges()
+  const again = [actionsToday?.total, actionsToday?.reversed, mailCounts?.all, chatChanges.count].join()
   const loaded = useLoaded('brief', readBrief, again)
   usePolling(REFRESH_MS, loaded.reload)
   const changed = () => {

@@ -8,6 +8,7 @@ import { useSteady } from '../../hooks/use-steady.ts'
 import { useToday } from '../../hooks/use-today.ts'
 import { NewTaskForm } from '../../task-forms/NewTaskForm.tsx'
 import { TaskUndoBar } from '../../tasks/TaskUndoBar.tsx'
+import { useChatChanges } from '../../window/chat-changes.ts'
 import { useViewPrefs } from '../../window/use-view-prefs.ts'
 import type { Navigate } from '../../window/view-ids.ts'
 import type { TasksProps } from '../tasks/Tasks.tsx'
@@ -40,7 +41,8 @@ export function Calendar({ status, onRefresh, onNavigate, ...forTasks }: Calenda
   const { anchor, visit } = travel
   const days = useMemo(() => calendarWindow(anchor, mode), [anchor, mode])
   const { total, reversed } = status?.actionsToday ?? {}
-  const again = prefs ? [today, includeCompleted, total, reversed, ...kinds].join() : null
+  const chatChanges = useChatChanges()
+  const again = prefs ? [today, includeCompleted, total, reversed, chatChanges.count, ...kinds].join() : null
   const calendar = useCalendarRange({ ...days, visit, includeCompleted, again })
   const changed = () => {
     calendar.reload()

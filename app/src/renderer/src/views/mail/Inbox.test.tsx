@@ -190,12 +190,14 @@ test('the search field is asked for while a mail is open', async () => {
 
 test('drafts are listed, and a search leaves them', async () => {
   const draft = { id: 'd1', subject: '', to: [], updatedAt: '2026-03-02T08:30:00.000Z', lastError: 'Mailbox full.' }
-  mailbox.bridge.answers.composeDrafts = () => [draft as unknown as ComposeDraftView]
+  const doubtful = { ...draft, id: 'd2', state: 'send_unknown', lastError: 'Check Sent.' }
+  mailbox.bridge.answers.composeDrafts = () => [draft, doubtful] as unknown as ComposeDraftView[]
   await show({ initialDrafts: true })
-  expect(screen.getByText('1 draft · written in TolvaneMail')).toBeTruthy()
-  expect(document.querySelector('[data-draft-id=d1]')?.textContent).toMatch(
-    /^\(no subject\)No recipients · .*Not sent — Mailbox full\.$/,
-  )
+  expect(screen.getByText('2 drafts · written in TolvaneMail')).toBeTruthy()
+  expect([...document.querySelectorAll('[data-draft-id]')].map(({ textContent }) => textContent)).toEqual([
+    expect.stringMatching(/^\(no subject\)No recipients · .*Not sent — Mailbox full\.$/),
+    expect.not.stringContaining('Not sent'), // nobody knows
+  ])
   fireEvent.change(screen.getByLabelText('Search mail'), { target: { value: 'Ra' } })
   await pass()
   expect(screen.getByRole('heading', { level: 1 }).textContent).toBe('All mail')

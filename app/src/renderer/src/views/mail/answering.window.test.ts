@@ -42,15 +42,19 @@ test('the mail can be read and scrolled beside its answer, and Send stays where 
   await button('Reply').press('Enter')
   await expect.poll(focused).toBe('Message body')
   const send = await button('Send').boundingBox()
-  expect((await messages().boundingBox())?.height).toBeGreaterThan(200)
+  const room = await edges('.inbox-reader-scroll')
+  const answered = await edges('[data-newest]')
+  expect(Math.min(answered.bottom, room.bottom) - Math.max(answered.top, room.top)).toBeGreaterThan(200)
+  const place = () => messages().evaluate((element) => element.scrollTop)
+  const before = await place()
   await page.keyboard.type('Four levels are')
   await messages().hover()
   await page.mouse.wheel(0, 150)
-  await expect.poll(() => messages().evaluate((element) => element.scrollTop)).toBe(150)
+  await expect.poll(place).toBe(before + 150)
   await page.keyboard.type(' fine.')
   await page.getByText('Saved locally').waitFor()
   expect(await body().inputValue()).toBe('Four levels are fine.')
-  expect(await messages().evaluate((element) => element.scrollTop)).toBe(150)
+  expect(await place()).toBe(before + 150)
 
   // What is said of another change lies over the mail.
   await button('Mark unread').or(button('Mark read')).click()
@@ -103,7 +107,14 @@ test('a draft is opened from the list, written on and sent there', async () => {
   await expect.poll(focused).toContain('Re: Reading for the trip')
   await press('Enter')
   await expect.poll(focused).toBe('Message body')
+  mail.service.fault = () => 'no answer'
   await press('Control+Enter')
+  await expect.poll(focused).toMatch(/^Undo send/)
+  await mail.clock.advance(5000)
+  await draft.getByText('Not sent — There is no connection to Outlook.').waitFor()
+  await expect.poll(focused).toBe('Send')
+  mail.service.fault = () => null
+  await press('Enter')
   await expect.poll(focused).toMatch(/^Undo send/)
   await mail.clock.advance(5000)
   await page

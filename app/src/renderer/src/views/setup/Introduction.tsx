@@ -1,6 +1,6 @@
 import type { MailProvider } from '#shared/views/connection.ts'
 import { ExternalLink } from '../../components/ExternalLink.tsx'
-import { mailboxAccessCopy } from './mailbox-access.ts'
+import { mailboxAccessCopy } from '../../components/settings/mailbox-access.ts'
 import './Introduction.css'
 
 export interface IntroductionProps {

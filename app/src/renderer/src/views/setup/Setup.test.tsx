@@ -3,13 +3,13 @@ import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { BackfillState } from '#shared/views/memory.ts'
+import { PERSONAL } from '../../testing/personal-profile.ts'
 import { Setup } from './Setup.tsx'
-import { answersOf, codexRoutes, type Installation, newInstallation, PERSONAL } from './testing/new-user.ts'
+import { answersOf, codexRoutes, type Installation, newInstallation } from './testing/new-user.ts'
 
 vi.mock('../../window/to-come.ts', async (original) => ({
   ...(await original<typeof import('../../window/to-come.ts')>()),
   HAS_TRIAGE: true,
-  HAS_CONNECTIONS: true,
 }))
 
 let system: Installation

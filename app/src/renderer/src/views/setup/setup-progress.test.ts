@@ -2,9 +2,10 @@ import { expect, test } from 'vitest'
 import type { ConnectionStatus } from '#shared/views/connection.ts'
 import type { BackfillState } from '#shared/views/memory.ts'
 import type { ProviderRoute } from '#shared/views/model-routes.ts'
+import { PERSONAL } from '../../testing/personal-profile.ts'
 import { CONNECTED } from '../../testing/quiet-system.ts'
 import { type SetupFacts, type SetupProgress, setupProgress } from './setup-progress.ts'
-import { codexRoutes, NOT_CONNECTED, PERSONAL } from './testing/new-user.ts'
+import { codexRoutes, NOT_CONNECTED } from './testing/new-user.ts'
 
 const READ: BackfillState = { phase: 'done', availableMessages: 40, canBatch: false }
 

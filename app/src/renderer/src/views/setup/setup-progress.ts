@@ -2,7 +2,7 @@ import type { ConnectionStatus, MailProvider } from '#shared/views/connection.ts
 import type { BackfillState } from '#shared/views/memory.ts'
 import type { ProviderRoute } from '#shared/views/model-routes.ts'
 import type { Profile } from '#shared/views/preferences.ts'
-import { profileDone } from './profile-done.ts'
+import { profileDone } from '../../components/settings/profile-done.ts'
 
 /** What is absent has not been read yet. */
 export interface SetupFacts {

@@ -1,6 +1,6 @@
 import { type Loaded, useLoaded } from '../../hooks/use-loaded.ts'
 import { usePolling } from '../../hooks/use-polling.ts'
-import { setupFailure } from './setup-failure.ts'
+import { failureMessage } from '../../ipc-error-message.ts'
 
 const HISTORY_POLL_MS = 20_000
 
@@ -25,7 +25,7 @@ export function useSetupReads() {
     settings,
     history,
     /** Why one of them could not be read, or ''. */
-    failure: failed ? setupFailure(failed[1], failed[0].message) : '',
+    failure: failed ? failureMessage(failed[1], failed[0].message) : '',
     readAgain() {
       for (const [{ reload }] of reads) reload()
     },

@@ -1,11 +1,12 @@
-import { useRef, useState } from 'react'
+import { useState } from 'react'
 import type { AgentConfig, Autonomy, AutonomyAvailability } from '#shared/views/agents.ts'
 import type { ConnectionStatus, MailProvider } from '#shared/views/connection.ts'
 import type { BackfillState } from '#shared/views/memory.ts'
 import type { ProviderRoute } from '#shared/views/model-routes.ts'
 import type { Profile } from '#shared/views/preferences.ts'
+import { useMailboxSignIn } from '../../hooks/use-mailbox-sign-in.ts'
+import { failureMessage } from '../../ipc-error-message.ts'
 import { autonomyFingerprint } from './autonomy-fingerprint.ts'
-import { setupFailure } from './setup-failure.ts'
 import { type SetupProgress, type StepName, setupProgress } from './setup-progress.ts'
 import { useKeptText } from './use-kept-text.ts'
 import { useSetupReads } from './use-setup-reads.ts'
@@ -69,7 +70,7 @@ export function useSetup(connection: ConnectionStatus | undefined, onRefresh: ()
   const [failure, setFailure] = useState<Failure | null>(null)
   const { profile, routes, settings, history, ...reads } = useSetupReads()
   const [isBusy, setBusy] = useState(false)
-  const latestSignIn = useRef<Promise<unknown>>(undefined)
+  const connectMailbox = useMailboxSignIn()
   const [isConnectingRoute, setConnectingRoute] = useState(false)
   const [chosenProvider, chooseProvider] = useState<MailProvider>('microsoft')
   const [deferral, keepDeferral] = useKeptText(HISTORY_DEFERRED_KEY)
@@ -87,7 +88,7 @@ export function useSetup(connection: ConnectionStatus | undefined, onRefresh: ()
     try {
       await work()
     } catch (error) {
-      setFailure({ at, message: setupFailure(action, error) })
+      setFailure({ at, message: failureMessage(action, error) })
     }
   }
   /** One at a time. What it changes, the window around us has read as well. */
@@ -100,16 +101,6 @@ export function useSetup(connection: ConnectionStatus | undefined, onRefresh: ()
     setBusy(false)
   }
 
-  /** Whoever has closed the browser's tab begins anew. That ends the sign-in before, which then waits for this one. */
-  const connectLatest = (provider: MailProvider): Promise<unknown> => {
-    const connecting: Promise<unknown> = window.tolvane.connectMailbox(provider).catch((error: unknown) => {
-      if (latestSignIn.current === connecting) throw error
-      return latestSignIn.current
-    })
-    latestSignIn.current = connecting
-    return connecting
-  }
-
   const actions: SetupActions = {
     retry() {
       setFailure(null)
@@ -120,7 +111,7 @@ export function useSetup(connection: ConnectionStatus | undefined, onRefresh: ()
     chooseProvider,
     signIn() {
       // Connecting sets the agents to work, so this doesn't rest on the button being away.
-      if (progress.profileComplete) act('mailbox', () => connectLatest(provider))
+      if (progress.profileComplete) act('mailbox', () => connectMailbox(provider))
       else setFailure({ at: 'mailbox', message: 'Complete and save the work profile before connecting a mailbox.' })
     },
     async connectRoute() {

@@ -15,6 +15,7 @@ import { useTaskRowMenu } from '../../tasks/row-menu/use-task-row-menu.tsx'
 import { type TaskWorkspaceOptions, threadOf, useTaskWorkspace } from '../../tasks/workspace/use-task-workspace.tsx'
 import { useThreadModal } from '../../thread-window/use-thread-modal.tsx'
 import { useTicker } from '../../window/agent-runs/use-ticker.ts'
+import { useChatChanges } from '../../window/chat-changes.ts'
 import { TaskFoot } from './TaskFoot.tsx'
 import { TasksBar } from './TasksBar.tsx'
 import { ReadMailButton, TasksHeader } from './TasksHeader.tsx'
@@ -36,7 +37,8 @@ export function Tasks({ status, onRefresh, ...forWorkspace }: TasksProps) {
   const minute = useTicker(true, 60_000)
   const now = useMemo(() => new Date(minute), [minute])
   const { total, reversed } = status?.actionsToday ?? {}
-  const list = useTaskList(`${localDay(now)} ${total} ${reversed}`) // at midnight tasks become overdue
+  const chatChanges = useChatChanges()
+  const list = useTaskList([localDay(now), total, reversed, chatChanges.count].join()) // at midnight tasks become overdue
   const { tab, rows, counts } = list
   const changed = async () => {
     onRefresh()

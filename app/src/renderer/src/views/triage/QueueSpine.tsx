@@ -1,7 +1,7 @@
 import type { ReactElement } from 'react'
 import type { DraftView } from '#shared/views/drafts.ts'
 import { SectionRule } from '../../rows/SectionRule.tsx'
-import { Spine, SpineNode, SpineRow } from '../../rows/Spine.tsx'
+import { Spine, SpineRow } from '../../rows/Spine.tsx'
 import type { DrawnNode } from './drawn-spine.ts'
 import { NODE_TONE } from './node-look.ts'
 import type { DraftsByThread } from './queue/same-records.ts'
@@ -32,12 +32,13 @@ export function QueueSpine(props: QueueSpineProps) {
   return <Spine>{props.spine.flatMap((node) => linesOf(node, props))}</Spine>
 }
 
-/** The label of a node, and all that stands beside it. A row's key is its thread, in whatever node it stands. */
+/** All that stands beside the label of a node. A row's key is its thread, in whatever node it stands. */
 function linesOf(drawn: DrawnNode, props: QueueSpineProps): ReactElement[] {
   const { node, count, rows, isOpen, rest } = drawn
   const { drafts, selected, readThread, drafterEnabled, queue } = props
-  const lines = rows.map((item) => (
-    <SpineRow key={`thread ${item.threadId}`}>
+  const label = { label: SPINE_LABEL[node], tone: NODE_TONE[node], note: String(count) }
+  const lines = rows.map((item, place) => (
+    <SpineRow key={`thread ${item.threadId}`} node={place === 0 && isOpen === undefined ? label : undefined}>
       <Item
         {...{ item, node, drafterEnabled, queue }}
         drafts={drafts.get(item.threadId) ?? NO_DRAFTS}
@@ -46,36 +47,28 @@ function linesOf(drawn: DrawnNode, props: QueueSpineProps): ReactElement[] {
       />
     </SpineRow>
   ))
-  if (isOpen !== undefined) {
-    lines.unshift(
-      <SpineRow key={`${node} rule`}>
-        <SectionRule
-          label={RULE[node] ?? ''}
-          action={
-            <button
-              type="button"
-              className="triage-text-button"
-              aria-expanded={isOpen}
-              onClick={() => props.onToggleNode(node)}
-            >
-              {isOpen ? 'collapse ⌃' : 'open ⌄'}
-            </button>
-          }
-        />
-      </SpineRow>,
-    )
-  }
-  if (rest > 0) {
-    lines.push(
+  if (isOpen === undefined) return lines
+  const toggle = (
+    <button
+      type="button"
+      className="triage-text-button"
+      aria-expanded={isOpen}
+      onClick={() => props.onToggleNode(node)}
+    >
+      {isOpen ? 'collapse ⌃' : 'open ⌄'}
+    </button>
+  )
+  return [
+    <SpineRow key={`${node} rule`} node={label}>
+      <SectionRule label={RULE[node] ?? ''} action={toggle} />
+    </SpineRow>,
+    ...lines,
+    rest > 0 && (
       <SpineRow key={`${node} rest`}>
         <button type="button" className="triage-text-button" onClick={props.onMoreHandled}>
           + {rest} more handled
         </button>
-      </SpineRow>,
-    )
-  }
-  const label = (
-    <SpineNode key={node} label={SPINE_LABEL[node]} tone={NODE_TONE[node]} note={String(count)} rows={lines.length} />
-  )
-  return [label, ...lines]
+      </SpineRow>
+    ),
+  ].filter((line) => line !== false)
 }

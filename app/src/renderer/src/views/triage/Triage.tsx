@@ -5,6 +5,7 @@ import type { TriageRow } from '#shared/views/triage.ts'
 import { EmptyState } from '../../components/EmptyState.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
 import { useDoubleClicks } from '../../hooks/use-double-clicks.ts'
+import { useSteady } from '../../hooks/use-steady.ts'
 import type { MailRowTarget } from '../../mail-row/mail-menu.ts'
 import { useMailRowMenu } from '../../mail-row/use-mail-row-menu.tsx'
 import { useRowFocus } from '../../rows/use-row-focus.ts'
@@ -17,6 +18,7 @@ import { QueueNotes } from './QueueNotes.tsx'
 import { QueueSpine } from './QueueSpine.tsx'
 import { useQueue } from './queue/use-queue.ts'
 import { Reader } from './Reader.tsx'
+import type { QueueOfRow } from './row/queue-of-row.ts'
 import { Now } from './row/timed-cells.tsx'
 import { COLLAPSIBLE, type SpineNodeKey } from './spine.ts'
 import { KEYS } from './triage-keys.ts'
@@ -26,7 +28,6 @@ import { useBulk } from './use-bulk.ts'
 import { type HeaderRuns, useHeaderRuns } from './use-header-runs.ts'
 import { useKeptRows } from './use-kept-rows.ts'
 import { useOpenTab } from './use-open-tab.ts'
-import { useQueueOfRow } from './use-queue-of-row.ts'
 import { useReport } from './use-report.ts'
 import { useSelection } from './use-selection.ts'
 import { useSteadyRow } from './use-steady-row.ts'
@@ -86,17 +87,18 @@ export function Triage({ status, agents, focus, navigation, onRefresh }: TriageP
   const [read, setRead] = useState<TriageRow | null>(null)
   const threadIds = useMemo(() => spine.flatMap((node) => node.rows.map(({ threadId }) => threadId)), [spine])
   const rowFocus = useRowFocus(threadIds)
-  const queueOfRow = useQueueOfRow({
+  const queueOfRow = useSteady<QueueOfRow>({
     ...rowFocus,
     keep,
     changed,
     toggleSelected: selection.toggle,
     openReader: setRead,
     openMenu: (item, at) => menu.openFor(menuTarget(item), at, () => setRead(item)),
+    openChat: (item, at) => menu.chatFor(menuTarget(item), at),
     reversible: async (what, change) => bulk.offerUndo(what, await change()),
   })
   const screen = useRef<HTMLDivElement>(null)
-  useSteadyRow(screen, '.spine-body:has(> .triage-row)')
+  useSteadyRow(screen, '.triage-row')
 
   const total = triageTotal(tab, counts)
   const shown = queue.rows?.length ?? 0

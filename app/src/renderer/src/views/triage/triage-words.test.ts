@@ -1,5 +1,5 @@
-import type { DrafterOutcome, ReviewOutcome } from '#shared/views/agent-runs.ts'
 import { expect, test } from 'vitest'
+import type { DrafterOutcome, ReviewOutcome } from '#shared/views/agent-runs.ts'
 import type { TriageTab } from './triage-tabs.ts'
 import { draftReport, reviewReport, strandedDrafts, tabNote, triageEmptyState, triageTotal } from './triage-words.ts'
 

@@ -30,11 +30,10 @@ async function answer(subject: string): Promise<void> {
 
 const judged = () => page.evaluate<number>('tolvane.triageCounts().then(({ all }) => all)')
 const refresh = () => page.evaluate(`dispatchEvent(new Event('tolvane:refresh'))`)
-const row = (subject: string) =>
-  page.locator('.triage-row', { has: page.getByRole('button', { name: subject, exact: true }) })
+const row = (subject: string) => page.locator(`.triage-row[aria-label="${subject}"]`)
 const focused = () => page.locator(':focus').evaluate((element) => element.ariaLabel ?? element.textContent)
 /** The subject of the row that has the focus. */
-const here = async () => (await page.locator('.triage-row:focus .triage-subject').textContent()) ?? ''
+const here = async () => (await page.locator('.triage-row:focus').getAttribute('aria-label')) ?? ''
 const press = async (...keys: readonly string[]) => {
   for (const key of keys) await page.keyboard.press(key)
 }
@@ -143,7 +142,9 @@ test('mail that comes in moves neither the row with the focus nor the one under 
     await refresh()
     await row(subject).waitFor()
   }
-  const topOf = async (subject: string) => Math.round((await row(subject).boundingBox())?.y ?? Number.NaN)
+  const topOf = async (subject: string) => (await row(subject).boundingBox())?.y ?? Number.NaN
+  /** A row under the pointer stands out by a pixel. */
+  const isAt = async (subject: string, top: number) => Math.abs((await topOf(subject)) - top) < 1.5
   agents.codex.know('Fire!', { confidence: 0.3, urgency_score: 100, category: 'needs_decision', safety: false })
 
   await page.reload()
@@ -151,19 +152,24 @@ test('mail that comes in moves neither the row with the focus nor the one under 
   const focusedRow = await here()
   const before = await topOf(focusedRow)
   await interrupt('Fire in York')
-  expect(await topOf(focusedRow)).toBe(before)
+  await expect.poll(() => isAt(focusedRow, before)).toBe(true)
 
   await page.getByRole('button', { name: 'Write replies' }).focus()
   const pointed = page.locator('.triage-row').nth(4)
-  const subject = (await pointed.locator('.triage-subject').textContent()) ?? ''
+  const subject = (await pointed.getAttribute('aria-label')) ?? ''
   await pointed.getByText('Done').hover()
   const pointedAt = await topOf(subject)
   await interrupt('Fire in Leeds')
-  expect(await topOf(subject)).toBe(pointedAt)
+  await expect.poll(() => isAt(subject, pointedAt)).toBe(true)
 
   const count = await judged()
-  await pointed.page().mouse.dblclick(...(await middleOf(row(subject).getByText('Done'))))
+  await page.mouse.click(...(await middleOf(row(subject).getByText('Done'))))
   await row(subject).waitFor({ state: 'detached' })
+  await page.mouse.down({ clickCount: 2 }) // of a double click: another row's Done is there now
+  await page.mouse.up({ clickCount: 2 })
+  await page.getByText('1 done').waitFor()
+  await page.mouse.move(0, 0)
+  await page.waitForTimeout(200)
   expect(await judged()).toBe(count - 1)
 })
 

@@ -13,40 +13,56 @@ export interface ThreadResume {
   readonly threadId: string
 }
 
-let remembered: InboxResume | undefined
-let restored: InboxResume | undefined
-let rememberedThread: string | undefined
+/** The view that the user works in, and where in it they are. */
+export interface WorkspaceResume {
+  readonly view: ViewId
+  /** What is shown of it, such as a queue or the mail of one route. */
+  readonly focus?: string
+  /** The conversation that is open over it. */
+  readonly threadId?: string
+}
+
+let workspace: WorkspaceResume = { view: 'triage' }
+let inbox: InboxResume | undefined
+/** What the views that they are for have not taken yet. */
+let restoredInbox: InboxResume | undefined
 let restoredThread: ThreadResume | undefined
 
-/** For the start after an update. */
-export function rememberUpdateInbox(state: InboxResume): void {
-  remembered = state
-}
-
-export function rememberedUpdateInbox(): InboxResume | undefined {
-  return remembered
-}
-
-/** The next mail view begins here. */
-export function restoreUpdateInbox(state: InboxResume): void {
-  restored = state
-}
-
-export function readUpdateInbox(): InboxResume | undefined {
-  return restored
-}
-
-export function consumeUpdateInbox(): void {
-  restored = undefined
+/** For the start after an update. Settings are where one installs it, and nobody wants to come back there. */
+export function rememberUpdateView(view: ViewId, focus: string | undefined): void {
+  if (view === 'settings' || view === 'setup') return
+  workspace = { ...(view === workspace.view && workspace), view, focus }
 }
 
 /** Without an id none is open. */
 export function rememberUpdateThread(threadId?: string): void {
-  rememberedThread = threadId
+  workspace = { ...workspace, threadId }
 }
 
-export function rememberedUpdateThread(): string | undefined {
-  return rememberedThread
+export function rememberUpdateInbox(state: InboxResume): void {
+  inbox = state
+}
+
+export function rememberedUpdateView(): WorkspaceResume {
+  return workspace
+}
+
+export function rememberedUpdateInbox(): InboxResume | undefined {
+  return inbox
+}
+
+/** The next mail view begins here. */
+export function restoreUpdateInbox(state: InboxResume): void {
+  inbox = state
+  restoredInbox = state
+}
+
+export function readUpdateInbox(): InboxResume | undefined {
+  return restoredInbox
+}
+
+export function consumeUpdateInbox(): void {
+  restoredInbox = undefined
 }
 
 export function restoreUpdateThread(thread: ThreadResume): void {

@@ -2,6 +2,7 @@ import { type RefObject, useRef } from 'react'
 import type { ComposeDraftView } from '#shared/views/compose.ts'
 import type { AddressView } from '#shared/views/values.ts'
 import { formatWhen } from '../../../components/format-when.ts'
+import { unsentReason } from '../../../compose/rules/send-status.ts'
 import { useFocusHome } from '../pane/use-focus-home.ts'
 import './DraftList.css'
 
@@ -27,8 +28,8 @@ export function DraftList({ drafts, onOpen, home }: DraftListProps) {
               {addressTextForList(draft.to) || 'No recipients'} · {formatWhen(draft.updatedAt)}
             </span>
             {draft.lastError && (
-              <span className="draft-list__failure" title={draft.lastError}>
-                Not sent — {draft.lastError}
+              <span className="draft-list__failure" title={draft.lastError} data-state={draft.state}>
+                {unsentReason(draft)}
               </span>
             )}
           </button>

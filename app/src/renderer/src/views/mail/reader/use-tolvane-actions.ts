@@ -7,7 +7,6 @@ import { COMPLETE, HIDE, SNOOZE, type ThreadChange } from '../../../mail-row/thr
 import { runRowActionsSequentially } from '../../../rows/row-menu/run-row-actions.ts'
 import { retryText } from '../../../window/agent-runs/retry-text.ts'
 import { openFailureOf, useAgentFailures } from '../../../window/agent-runs/use-agent-failures.ts'
-import { HAS_CHAT } from '../../../window/to-come.ts'
 import { sendWindowEvent } from '../../../window/window-events.ts'
 import { changeFailed, noticeEnded, reported } from '../state/change-transitions.ts'
 import { type InboxNotice, noticeOf } from '../state/inbox-state.ts'
@@ -74,8 +73,8 @@ export function useTolvaneActions(
     { id: 'snooze', label: 'Snooze', onSelect: () => act('snooze', () => change(SNOOZE)) },
     { id: 'hide', label: 'Hide', onSelect: () => act('hide', hide) },
   ]
-  if (HAS_CHAT) {
-    actions.push({ id: 'ask', label: 'Ask Vesk', onSelect: () => onAskVesk?.(threadId, subject || '(no subject)') })
+  if (onAskVesk) {
+    actions.push({ id: 'ask', label: 'Ask Vesk', onSelect: () => onAskVesk(threadId, subject || '(no subject)') })
   }
   actions.push({
     id: 'tasks',

@@ -1,4 +1,5 @@
 import type { ConversationView } from '#shared/views/mailbox.ts'
+import { draftsChanged } from './draft-transitions.ts'
 import type { InboxState } from './inbox-state.ts'
 import type { Transition } from './list-transitions.ts'
 
@@ -26,6 +27,12 @@ export const conversationHidden =
     const next = listOutdated(state)
     return state.opened?.threadId === threadId ? { ...listShown(next), opened: undefined } : next
   }
+
+/** Vesk has done what the user accepted, or they have taken it back. */
+export const changedInChat =
+  (hiddenThreadIds: readonly string[]): Transition =>
+  (state) =>
+    hiddenThreadIds.reduce((next, threadId) => conversationHidden(threadId)(next), draftsChanged(state))
 
 /** Something has changed that the list shows. */
 export const listOutdated: Transition = (state) => ({ ...state, revision: state.revision + 1 })

@@ -1,4 +1,5 @@
 import { useReducer, useState } from 'react'
+import { useChatChanges } from '../../../window/chat-changes.ts'
 import { readUpdateInbox } from '../../../window/updates/update-resume.ts'
 import type { ViewPrefsAccess } from '../../../window/use-view-prefs.ts'
 import { type MailboxChanges, useMailboxChanges } from '../changes/use-mailbox-changes.ts'
@@ -6,6 +7,7 @@ import type { InboxFilters } from '../header/filters.ts'
 import type { InboxProps } from '../Inbox.tsx'
 import { type InboxState, startState } from './inbox-state.ts'
 import { filtered, type Transition, type Update } from './list-transitions.ts'
+import { changedInChat } from './reader-transitions.ts'
 import { type InboxReads, useInboxReads } from './use-inbox-reads.ts'
 import { useRoute } from './use-route.ts'
 import { useUpdateResume } from './use-update-resume.ts'
@@ -30,6 +32,13 @@ export function useInbox(options: InboxProps, viewPrefs: ViewPrefsAccess): Inbox
   const { route } = state.filters
   const settleRoute = useRoute({ ...options, route, viewPrefs, isResumed: resume !== undefined }, update)
   useUpdateResume(state)
+
+  const chatChanges = useChatChanges()
+  const [heard, setHeard] = useState(chatChanges)
+  if (heard !== chatChanges) {
+    setHeard(chatChanges)
+    update(changedInChat(chatChanges.hiddenThreadIds))
+  }
   return {
     state,
     update,

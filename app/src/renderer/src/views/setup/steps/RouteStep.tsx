@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react'
 import type { ProviderRoute } from '#shared/views/model-routes.ts'
 import { Button } from '../../../components/Button.tsx'
-import { HAS_CONNECTIONS } from '../../../window/to-come.ts'
 import { Step } from '../Step.tsx'
 import type { SetupProgress } from '../setup-progress.ts'
 
@@ -17,7 +16,7 @@ export interface RouteStepProps {
 export function RouteStep({ progress, routes, isConnecting, problem, onConnect, onOpenConnections }: RouteStepProps) {
   const { aiReady, signedIn } = progress
   const canConnect = signedIn && routes !== undefined && !aiReady
-  const hasDetails = HAS_CONNECTIONS && (signedIn || aiReady)
+  const hasDetails = signedIn || aiReady
   return (
     <Step
       number={3}

@@ -23,13 +23,6 @@ export interface Installation {
   history: BackfillState
 }
 
-export const PERSONAL: Profile = {
-  role: 'COO',
-  company: 'Northwind Traders',
-  descriptor: 'a regional industrial distributor',
-  jurisdiction: 'Vellmark, Canada',
-}
-
 export const NOT_CONNECTED: ConnectionStatus = {
   ...CONNECTED,
   canSend: false,

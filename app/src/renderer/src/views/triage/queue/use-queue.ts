@@ -3,6 +3,7 @@ import type { StoreStatus } from '#shared/views/status.ts'
 import type { TriageCounts, TriageRow } from '#shared/views/triage.ts'
 import { useReading } from '../../../hooks/use-reading.ts'
 import { useTicker } from '../../../window/agent-runs/use-ticker.ts'
+import { useChatChanges } from '../../../window/chat-changes.ts'
 import type { TriageTab } from '../triage-tabs.ts'
 import { byThread, type DraftsByThread, withOldRows } from './same-records.ts'
 
@@ -47,9 +48,10 @@ export function useQueue({ tab, opening, limit, actions, onLeft }: QueueRequest)
   const [isReading, setIsReading] = useState(false)
   const minute = useTicker(true, 60_000)
   const subject = tab === undefined ? null : `${tab} ${opening}`
+  const chatChanges = useChatChanges()
   const { refresh } = useReading({
     subject,
-    again: `${limit} ${actions?.total} ${actions?.reversed}`,
+    again: `${limit} ${actions?.total} ${actions?.reversed} ${chatChanges.count}`,
     async read() {
       setIsReading(true)
       setFailure('')

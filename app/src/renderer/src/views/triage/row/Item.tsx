@@ -1,9 +1,10 @@
-import { memo } from 'react'
+import { memo, use } from 'react'
 import type { DraftView } from '#shared/views/drafts.ts'
 import type { TriageRow } from '#shared/views/triage.ts'
 import { composeKeyHandlers } from '../../../components/compose-key-handlers.ts'
 import { menuable } from '../../../components/context-menu/menu-anchor.ts'
 import { FeedbackNote } from '../../../rows/cells/FeedbackNote.tsx'
+import { IsNear } from '../../../rows/near-rows.ts'
 import { ROOMY_NODES } from '../node-look.ts'
 import type { SpineNodeKey } from '../spine.ts'
 import { DraftingStrip } from './DraftingStrip.tsx'
@@ -11,7 +12,7 @@ import { DenseHead, RoomyHead } from './heads.tsx'
 import { itemKeys } from './item-keys.ts'
 import { FeedbackPanel, SnoozeChooser } from './panels.tsx'
 import type { QueueOfRow } from './queue-of-row.ts'
-import { useItem } from './use-item.ts'
+import { type ItemState, useItem } from './use-item.ts'
 import { WorkActions } from './WorkActions.tsx'
 import './Item.css'
 
@@ -25,50 +26,60 @@ export interface ItemProps {
   readonly queue: QueueOfRow
 }
 
-/** One thread of the queue. Drawn again only when something about it has changed: there may be a thousand. */
+/**
+ * One thread of the queue. Drawn again only when something about it has changed, and out of sight no more than what takes the
+ * focus: there may be a thousand.
+ */
 export const Item = memo(function Item(props: ItemProps) {
-  const { item, node, drafts, selected, readerOpen, drafterEnabled, queue } = props
-  const { threadId, actionId } = item
+  const { item, node, drafts, selected, drafterEnabled, queue } = props
   const state = useItem(item, queue)
-  const { busy, error, panels, reply } = state
-  const isCovered = busy === 'reply' || reply.result !== null
-  const isRoomy = ROOMY_NODES.has(node)
-  const Head = isRoomy ? RoomyHead : DenseHead
   const menu = menuable((at) => queue.openMenu(item, at))
+  const isWriting = state.panels.noteOn !== null
+  const isDrawn = use(IsNear) || isWriting
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: each of its keys has a button in the row
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset is for fields
     <div
-      ref={queue.row(threadId)}
+      ref={queue.row(item.threadId)}
       className="triage-row"
+      role="group"
+      aria-label={item.subject || '(no subject)'}
       {...menu}
       // biome-ignore lint/a11y/noNoninteractiveTabindex: the queue is worked by the keys of its rows
       tabIndex={0}
       onKeyDown={composeKeyHandlers(menu.onKeyDown, itemKeys({ item, drafts, drafterEnabled, state, queue }))}
       data-row="1"
       data-node={node}
-      data-shape={isRoomy ? 'card' : 'dense'}
+      data-shape={ROOMY_NODES.has(node) ? 'card' : 'dense'}
       data-drafts={drafts.length}
-      data-draft-overlay={isCovered || undefined}
+      data-draft-overlay={state.reply.isShown || undefined}
       data-selected={selected}
     >
+      {isDrawn && <Content {...props} state={state} />}
+    </div>
+  )
+})
+
+function Content({ state, ...props }: ItemProps & { readonly state: ItemState }) {
+  const { item, node, drafts, selected, readerOpen, drafterEnabled, queue } = props
+  const { busy, error, panels, reply } = state
+  const { threadId, actionId, verdict } = item
+  const Head = ROOMY_NODES.has(node) ? RoomyHead : DenseHead
+  const openReader = () => queue.openReader(item)
+  return (
+    <>
       <Head
         {...{ item, node, drafts, selected, readerOpen }}
         onToggleSelected={() => queue.toggleSelected(threadId)}
-        onToggleReader={() => queue.openReader(item)}
+        onToggleReader={openReader}
       />
-      <WorkActions
-        {...{ state, drafts, drafterEnabled }}
-        canJudge={actionId !== undefined}
-        covered={isCovered}
-        onOpenReader={() => queue.openReader(item)}
-      />
-      <DraftingStrip reply={reply} isWriting={busy === 'reply'} />
+      <WorkActions {...{ state, drafts, drafterEnabled }} canJudge={actionId !== undefined} onOpenReader={openReader} />
+      {reply.isShown && <DraftingStrip reply={reply} />}
       {error && (
         <p className="triage-error" role="alert">
           {error}
         </p>
       )}
-      {panels.feedback && actionId && <FeedbackPanel {...{ actionId, state }} verdict={item.verdict} />}
+      {panels.feedback && actionId && <FeedbackPanel {...{ actionId, verdict, state }} />}
       {panels.snooze && <SnoozeChooser state={state} />}
       {panels.noteOn !== null && (
         <FeedbackNote
@@ -78,6 +89,6 @@ export const Item = memo(function Item(props: ItemProps) {
           onCancel={state.toggleNote}
         />
       )}
-    </div>
+    </>
   )
-})
+}

@@ -2,6 +2,7 @@ import type { DraftView } from '#shared/views/drafts.ts'
 import { Button } from '../../../components/Button.tsx'
 import { draftActionLabel } from './agent-facts.ts'
 import type { ItemState } from './use-item.ts'
+import './WorkActions.css'
 
 export interface WorkActionsProps {
   readonly state: ItemState
@@ -9,18 +10,16 @@ export interface WorkActionsProps {
   readonly drafterEnabled: boolean
   /** There is an agent's action to judge. */
   readonly canJudge: boolean
-  /** Something else stands in its place. */
-  readonly covered: boolean
   readonly onOpenReader: () => void
 }
 
 /** What clears the queue, at the same place in every row. */
-export function WorkActions({ state, drafts, drafterEnabled, canJudge, covered, onOpenReader }: WorkActionsProps) {
+export function WorkActions({ state, drafts, drafterEnabled, canJudge, onOpenReader }: WorkActionsProps) {
   const { busy, panels } = state
   const common = { disabled: busy !== null, focusableWhenDisabled: true }
   return (
     // biome-ignore lint/a11y/useSemanticElements: it isn't part of a form
-    <div className="triage-lane" role="group" aria-label="Work actions" inert={covered}>
+    <div className="triage-lane" role="group" aria-label="Work actions" inert={state.reply.isShown}>
       <Button {...common} title="Marks this thread done. Reversible from the bar below." onClick={state.done}>
         {busy === 'done' ? 'Finishing…' : 'Done'}
       </Button>

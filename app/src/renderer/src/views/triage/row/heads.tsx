@@ -7,6 +7,7 @@ import { StateChip } from '../../../rows/cells/StateChip.tsx'
 import type { SpineNodeKey } from '../spine.ts'
 import { agentFacts } from './agent-facts.ts'
 import { DueBy, Urgency, When } from './timed-cells.tsx'
+import './heads.css'
 
 export interface HeadProps {
   readonly item: TriageRow

@@ -36,7 +36,7 @@ export function itemKeys({ item, drafts, drafterEnabled, state, queue }: ItemKey
     else if (drafterEnabled) state.writeReply()
     else state.refuse('The Drafter is turned off in Agents.')
   }
-  const acts: Readonly<Record<Exclude<TriageIntent['kind'], 'move' | 'chat'>, () => void>> = {
+  const acts: Readonly<Record<Exclude<TriageIntent['kind'], 'move'>, (row: Element) => void>> = {
     toggleReader: read,
     done: unlessBusy(state.done),
     reply,
@@ -53,15 +53,19 @@ export function itemKeys({ item, drafts, drafterEnabled, state, queue }: ItemKey
       queue.toggleSelected(threadId)
       queue.move(threadId, 1)
     },
+    chat(row) {
+      const { left, bottom } = row.getBoundingClientRect()
+      queue.openChat(item, { x: left + 24, y: bottom, element: row })
+    },
   }
 
   return (event: KeyboardEvent) => {
-    const { key, target, repeat, ctrlKey, metaKey, altKey } = event
+    const { key, target, currentTarget, repeat, ctrlKey, metaKey, altKey } = event
     if ((key === 'Enter' || key === ' ') && ownsItsKeys(target)) return // it presses the button
     const intent = triageKeyAction(key, { typing: isTypingTarget(target), modified: ctrlKey || metaKey || altKey })
-    if (!intent || intent.kind === 'chat') return // `HAS_CHAT`
+    if (!intent) return
     event.preventDefault()
     if (intent.kind === 'move') queue.move(threadId, intent.delta)
-    else if (!repeat) acts[intent.kind]() // the next row would have the key by now
+    else if (!repeat) acts[intent.kind](currentTarget) // the next row would have the key by now
   }
 }

@@ -8,6 +8,7 @@ export interface QueueOfRow extends RowFocus {
   readonly toggleSelected: (threadId: string) => void
   readonly openReader: (item: TriageRow) => void
   readonly openMenu: (item: TriageRow, at: MenuAnchor) => void
+  readonly openChat: (item: TriageRow, at: MenuAnchor) => void
   /** Offers to take the change back. */
   readonly reversible: (what: 'done' | 'snoozed', change: () => Promise<Undoable>) => Promise<void>
   /** Reads the queue again, and ends when it is on screen. */

@@ -1,8 +1,8 @@
 import { createContext, use } from 'react'
 import type { TriageRow } from '#shared/views/triage.ts'
-import { deadlineEnd, formatDeadline } from '../../../components/deadline.ts'
+import { deadlineEnd } from '../../../components/deadline.ts'
 import { formatWhen } from '../../../components/format-when.ts'
-import { Deadline } from '../../../rows/cells/Deadline.tsx'
+import { DueDate } from '../../../rows/cells/DueDate.tsx'
 import { UrgencyMeter } from '../../../rows/cells/UrgencyMeter.tsx'
 import { NODE_TONE } from '../node-look.ts'
 import type { SpineNodeKey } from '../spine.ts'
@@ -17,13 +17,7 @@ export function When({ at }: { readonly at: string }) {
 }
 
 export function DueBy({ deadline }: { readonly deadline: string | undefined }) {
-  const now = use(Now)
-  if (!deadline || !deadlineEnd(deadline)) return null
-  return (
-    <Deadline at={deadline} now={now}>
-      by {formatDeadline(deadline, now)}
-    </Deadline>
-  )
+  return <DueDate word="by" deadline={deadline} now={use(Now)} />
 }
 
 /** How much of the time is over, or where no time is set, how much it matters. */

@@ -8,8 +8,10 @@ import type { QueueOfRow } from './queue-of-row.ts'
 const RESULT_SHOWN_MS = { success: 5000, error: 8000 }
 
 export interface Reply {
-  /** In ms of the clock. */
-  readonly startedAt: number
+  /** It is being written, or has just ended. */
+  readonly isShown: boolean
+  /** In ms of the clock, while it is being written. */
+  readonly startedAt: number | undefined
   /** Shown for a moment. */
   readonly result: { readonly state: 'success' | 'error'; readonly message: string } | null
   readonly write: () => Promise<void>
@@ -18,7 +20,7 @@ export interface Reply {
 
 /** Has a reply to the thread written, and opens it for review. */
 export function useReply(item: TriageRow, queue: QueueOfRow): Reply {
-  const [startedAt, setStartedAt] = useState(0)
+  const [startedAt, setStartedAt] = useState<number>()
   const [result, setResult] = useState<Reply['result']>(null)
   const latest = useLatest(item)
   useEffect(() => {
@@ -27,21 +29,28 @@ export function useReply(item: TriageRow, queue: QueueOfRow): Reply {
     return () => clearTimeout(timer)
   }, [result])
 
+  const end = (state: 'success' | 'error', message: string) => {
+    setStartedAt(undefined)
+    setResult({ state, message })
+  }
   const write = async () => {
     setStartedAt(Date.now())
     setResult(null)
     const refusal = await refusalOfDrafter(item.threadId)
-    if (refusal) return setResult({ state: 'error', message: `Could not prepare the reply: ${refusal}` })
+    if (refusal) return end('error', `Could not prepare the reply: ${refusal}`)
     await queue.changed()
     if (!latest.current) return // the row has left the queue
-    const opens = !isBusyElsewhere()
-    const message = opens
-      ? 'Draft ready — opening it for review. Nothing was sent.'
-      : 'Draft ready for review. Nothing was sent.'
-    setResult({ state: 'success', message })
-    if (opens) queue.openReader(latest.current)
+    if (isBusyElsewhere()) return end('success', 'Draft ready for review. Nothing was sent.')
+    end('success', 'Draft ready — opening it for review. Nothing was sent.')
+    queue.openReader(latest.current)
   }
-  return { startedAt, result, write, dismiss: () => setResult(null) }
+  return {
+    isShown: startedAt !== undefined || result !== null,
+    startedAt,
+    result,
+    write,
+    dismiss: () => setResult(null),
+  }
 }
 
 /** A minute may have passed. What the user is writing or choosing by now goes on. */

@@ -1,0 +1,205 @@
+import type { AgentFailureIncidentView } from '#shared/views/agent-runs.ts'
+import type { DraftCountsView } from '#shared/views/drafts.ts'
+import type { TaskCountsView } from '#shared/views/tasks.ts'
+import type { TriageCounts } from '#shared/views/triage.ts'
+import { shortcutLabel } from '../../window/shortcuts.ts'
+import type { ViewId } from '../../window/view-ids.ts'
+
+export type CommandGroup = 'Suggested' | 'Jump to' | 'Recovery' | 'Search mail'
+
+/** One row of the palette. Each does something: what can't be done now isn't there. */
+export interface Command {
+  readonly id: string
+  readonly label: string
+  /** Stands at the right end: a count, a shortcut, who does it. */
+  readonly hint?: string
+  readonly group: CommandGroup
+  /** Further words that find the row. */
+  readonly keywords?: string
+  readonly run: () => void
+}
+
+export interface CommandContext {
+  readonly unreviewed: number
+  readonly counts?: TriageCounts
+  readonly taskCounts?: TaskCountsView
+  readonly draftCounts?: DraftCountsView
+  readonly hasBriefToday: boolean
+  readonly veskEnabled: boolean
+  /** The last action that can be taken back. */
+  readonly undoable: { readonly id: string; readonly summary: string } | undefined
+  /** Open ones. */
+  readonly failures: readonly AgentFailureIncidentView[]
+}
+
+export interface CommandActions {
+  readonly review: () => void
+  readonly checkAiProvider: () => void
+  readonly retryFailedItems: (incidentId: string) => void
+  readonly buildBrief: () => void
+  readonly sync: () => void
+  readonly undo: (actionId: string) => void
+  readonly jump: (view: ViewId, focus?: string) => void
+  readonly askVesk: () => void
+  readonly newMessage: () => void
+}
+
+const MAX_RETRIES = 5
+
+const VIEWS: readonly (readonly [ViewId, label: string, keywords: string])[] = [
+  ['brief', 'Daily brief', 'morning summary today'],
+  ['triage', 'Triage queue', 'review classify urgency'],
+  ['drafts', 'Drafts', 'replies nudges approve drafter chaser written waiting send'],
+  ['board', 'Board', 'stages cards columns kanban'],
+  ['tasks', 'Tasks', 'commitments owners due delegated mine'],
+  ['cal', 'Calendar', 'month week due dates tasks follow-ups planning snoozed commitments'],
+  ['mail', 'Mail mirror', 'all mail messages threads inbox sent archive'],
+  ['agents', 'Agents', 'reviewer rules accuracy'],
+  ['memory', 'Memory', 'preferences people vendors precedents learned'],
+  ['log', 'Activity log', 'history undo what it did'],
+  ['settings', 'Connections', 'outlook providers routing models'],
+  ['setup', 'First-run setup', 'onboarding connect'],
+]
+
+/** Enter runs the first row, so what waits comes first, and what is paid comes after the free look at it. */
+export function buildCommands(context: CommandContext, actions: CommandActions): Command[] {
+  return [...suggestions(context, actions), ...jumps(context, actions), ...recovery(context, actions)]
+}
+
+function suggestions(
+  { unreviewed, hasBriefToday, veskEnabled, undoable, failures }: CommandContext,
+  actions: CommandActions,
+): Command[] {
+  const rows: (Omit<Command, 'group'> | false)[] = [
+    unreviewed > 0 && {
+      id: 'review',
+      label: `Review ${unreviewed.toLocaleString()} new ${unreviewed === 1 ? 'thread' : 'threads'}`,
+      hint: 'reviewer',
+      keywords: 'classify score triage run',
+      run: actions.review,
+    },
+    !hasBriefToday && {
+      id: 'brief',
+      label: "Build today's brief",
+      hint: 'brief',
+      keywords: 'daily morning summary generate',
+      run: actions.buildBrief,
+    },
+    failures.length > 0 && {
+      id: 'agent-recovery',
+      label: 'Review agent failures',
+      hint: 'recovery',
+      keywords: 'retry failed items errors incidents',
+      run: () => actions.jump('agents'),
+    },
+    ...failures.slice(0, MAX_RETRIES).map(({ id, agent, category, attempted }) => ({
+      id: `retry-failure-${id}`,
+      label: `Retry failed items · ${agent}`,
+      hint: `${category.replaceAll('_', ' ')} · ${attempted} attempted`,
+      keywords: 'agent recovery retry failed items errors incidents',
+      run: () => actions.retryFailedItems(id),
+    })),
+    {
+      id: 'new-message',
+      label: 'New message',
+      hint: shortcutLabel('N'),
+      keywords: 'compose write email new',
+      run: actions.newMessage,
+    },
+    veskEnabled && {
+      id: 'ask-vesk',
+      label: 'Ask Vesk',
+      hint: 'vesk',
+      keywords: 'chat question why explain remember rule ignore sender talk',
+      run: actions.askVesk,
+    },
+    {
+      id: 'sync',
+      label: 'Sync mailbox now',
+      hint: 'mail',
+      keywords: 'pull fetch mail delta refresh gmail outlook graph',
+      run: actions.sync,
+    },
+    undoable !== undefined && {
+      id: 'undo',
+      label: `Undo: ${undoable.summary}`,
+      hint: 'reversible',
+      keywords: 'revert reverse mistake',
+      run: () => actions.undo(undoable.id),
+    },
+  ]
+  return rows.filter((row) => row !== false).map((row) => ({ ...row, group: 'Suggested' }))
+}
+
+/** A count is a reason to go somewhere, so those rows stand before the plain views. */
+function jumps({ counts, draftCounts, taskCounts }: CommandContext, { jump }: Pick<CommandActions, 'jump'>): Command[] {
+  const counted = (
+    id: string,
+    label: string,
+    count = 0,
+    noun: string,
+    run: () => void,
+    keywords?: string,
+  ): Command[] =>
+    count > 0 ? [{ id, label, hint: `${count} ${noun}${count === 1 ? '' : 's'}`, group: 'Jump to', keywords, run }] : []
+  const queue = (name: 'needs_decision' | 'needs_reply' | 'waiting', label: string) =>
+    counted(`jump-${name}`, label, counts?.[name], 'thread', () => jump('triage', name))
+  return [
+    ...counted('jump-held', 'Held for you', counts?.held, 'thread', () => jump('triage', 'all'), HELD_WORDS),
+    ...queue('needs_decision', 'Needs decision'),
+    ...queue('needs_reply', 'Needs reply'),
+    ...queue('waiting', 'Waiting on others'),
+    ...counted('jump-drafts', 'Drafts (TolvaneMail)', draftCounts?.live, 'draft', () => jump('drafts'), DRAFT_WORDS),
+    ...counted('jump-overdue-tasks', 'Overdue tasks', taskCounts?.overdue, 'task', () => jump('tasks'), OVERDUE_WORDS),
+    ...VIEWS.map(
+      ([view, label, keywords]): Command => ({
+        id: `view-${view}`,
+        label,
+        group: 'Jump to',
+        keywords,
+        run: () => jump(view),
+      }),
+    ),
+  ]
+}
+
+const HELD_WORDS = 'uncertain low confidence ambiguous'
+const DRAFT_WORDS = 'replies written drafter composer edit nudge send'
+const OVERDUE_WORDS = 'late missed deadline past due'
+
+/** It costs a call and tells something only while an agent fails, so Enter on an empty query never reaches it. */
+function recovery({ failures }: CommandContext, { checkAiProvider }: CommandActions): Command[] {
+  if (failures.length === 0) return []
+  return [
+    {
+      id: 'check-ai-provider',
+      label: 'Check AI provider with synthetic batch',
+      hint: 'diagnostic',
+      group: 'Recovery',
+      keywords: 'codex claude provider test connection batch',
+      run: checkAiProvider,
+    },
+  ]
+}
+
+/** More words find less. */
+export function matchCommands(commands: readonly Command[], query: string): readonly Command[] {
+  const terms = query.toLowerCase().split(/\s+/).filter(Boolean)
+  return commands.filter(({ label, keywords = '', hint = '' }) => {
+    const words = `${label} ${keywords} ${hint}`.toLowerCase()
+    return terms.every((term) => words.includes(term))
+  })
+}
+
+/** Stands after all commands that match, so that free text becomes a search only where it means nothing else. */
+export function mailSearchCommand(query: string, search: (query: string) => void): Command | null {
+  const words = query.trim()
+  if (words === '') return null
+  return {
+    id: 'search-mail',
+    label: `Search Mail mirror for “${words}”`,
+    hint: 'subjects · bodies · senders',
+    group: 'Search mail',
+    run: () => search(words),
+  }
+}

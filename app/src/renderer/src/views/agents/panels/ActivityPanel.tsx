@@ -1,0 +1,63 @@
+import type { ActivityItem } from '#shared/views/activity.ts'
+import { Button } from '../../../components/Button.tsx'
+import { EmptyState } from '../../../components/EmptyState.tsx'
+import { Table } from '../../../rows/Table.tsx'
+import type { Navigate } from '../../../window/view-ids.ts'
+import type { AgentDestination, AgentPresentation } from '../agent-presentation.ts'
+import type { AgentRunners } from '../use-agent-details.ts'
+import { ActivityRow } from './ActivityRow.tsx'
+import { useRowsInHand } from './use-rows-in-hand.ts'
+
+export interface ActivityPanelProps {
+  readonly agent: AgentPresentation
+  /** The newest first. */
+  readonly actions: readonly ActivityItem[]
+  readonly runners: AgentRunners
+  readonly onNavigate: Navigate<AgentDestination>
+}
+
+export function ActivityPanel({ agent, actions, runners, onNavigate }: ActivityPanelProps) {
+  const { name, actionLabel, destination } = agent
+  const { rows, hand } = useRowsInHand(actions)
+  return (
+    <>
+      <header className="agent-panel__head">
+        <div>
+          <h3>Recent {name} activity</h3>
+          <p>Review its judgement or undo any output that changed local state.</p>
+        </div>
+        <span className="agent-panel__aside">Latest 12</span>
+      </header>
+      {rows.length === 0 ? (
+        <EmptyState
+          title={`No ${name} activity yet`}
+          detail="When it runs, every meaningful action will appear here with feedback and undo controls."
+          action={
+            <Button tone="primary" onClick={() => onNavigate(destination)}>
+              {actionLabel}
+            </Button>
+          }
+        />
+      ) : (
+        <>
+          <div className="steady-list__rows" {...hand}>
+            <Table label={`Recent ${name} activity`}>
+              {rows.map((action, place) => (
+                <div key={action.id} className="steady-list__place">
+                  <ActivityRow action={action} last={place === rows.length - 1} runners={runners} />
+                </div>
+              ))}
+            </Table>
+          </div>
+          <footer className="agent-panel__foot">
+            <p>
+              Showing {rows.length} {name} action{rows.length === 1 ? '' : 's'}. Recent work from every agent is in
+              Activity log.
+            </p>
+            <Button onClick={() => onNavigate('log')}>Open Activity log</Button>
+          </footer>
+        </>
+      )}
+    </>
+  )
+}

@@ -1,0 +1,93 @@
+import { useState } from 'react'
+import type { ActivityItem } from '#shared/views/activity.ts'
+import type { Verdict } from '#shared/views/values.ts'
+import { Button } from '../../../components/Button.tsx'
+import { formatWhen } from '../../../components/format-when.ts'
+import { FeedbackNote, type FeedbackNoteProps } from '../../../rows/cells/FeedbackNote.tsx'
+import { TableRow } from '../../../rows/Table.tsx'
+import { useFocusReturn } from '../../../rows/use-focus-return.ts'
+import { percent } from '../agent-words.ts'
+import type { AgentDetails, AgentRunners } from '../use-agent-details.ts'
+import './ActivityRow.css'
+
+export interface ActivityRowProps {
+  readonly action: ActivityItem
+  readonly last: boolean
+  readonly runners: AgentRunners
+}
+
+/** Something that the agent did, for the user to judge or to take back. */
+export function ActivityRow({ action, last, runners: { busy, act } }: ActivityRowProps) {
+  const { id, summary, undoneAt, verdict, reversible, noteBecomesRule } = action
+  const [isNoteOpen, setIsNoteOpen] = useState(false)
+  const [good, wrong, undo] = [`good ${id}`, `wrong ${id}`, `undo ${id}`]
+  const common = { disabled: busy !== null, focusableWhenDisabled: true }
+  const judge = (key: string, given: Verdict, note?: string) =>
+    act(key, () => window.tolvane.recordFeedback(id, given, note), withAction(id, { verdict: given }))
+  const takeBack = () =>
+    act(undo, () => window.tolvane.undoAction(id), withAction(id, { undoneAt: new Date().toISOString() }))
+  const submit = async (note: string) => {
+    if (await judge(wrong, 'wrong', note || undefined)) setIsNoteOpen(false)
+  }
+  return (
+    <TableRow className="agent-action" last={last}>
+      <div className="agent-action__text">
+        <p className="selectable" dir="auto">
+          {summary}
+        </p>
+        <p className="agent-action__meta">{metaOf(action)}</p>
+      </div>
+      {!undoneAt && (
+        <div className="agent-action__controls">
+          <Button {...common} disabled={common.disabled || verdict === 'good'} onClick={() => judge(good, 'good')}>
+            {busy === good ? 'Saving…' : 'Good call'}
+          </Button>
+          <Button {...common} onClick={() => setIsNoteOpen(!isNoteOpen)}>
+            Wrong
+          </Button>
+          {reversible && (
+            <Button {...common} onClick={takeBack}>
+              {busy === undo ? 'Undoing…' : 'Undo'}
+            </Button>
+          )}
+        </div>
+      )}
+      {isNoteOpen && (
+        <WrongNote
+          saving={busy === wrong}
+          disabled={busy !== null}
+          becomesRule={noteBecomesRule}
+          onSubmit={submit}
+          onCancel={() => setIsNoteOpen(false)}
+        />
+      )}
+    </TableRow>
+  )
+}
+
+/** When it goes, the focus is back on the button that opened it. */
+function WrongNote(props: FeedbackNoteProps) {
+  return (
+    <div ref={useFocusReturn()} className="agent-action__note">
+      <FeedbackNote {...props} />
+    </div>
+  )
+}
+
+function withAction(id: string, change: Partial<ActivityItem>) {
+  return (details: AgentDetails): AgentDetails => {
+    const actions = details.actions.map((action) => (action.id === id ? { ...action, ...change } : action))
+    return { ...details, actions }
+  }
+}
+
+function metaOf({ createdAt, confidence, undoneAt, verdict }: ActivityItem): string {
+  return [
+    formatWhen(createdAt),
+    confidence !== undefined && `${percent(confidence)} confidence`,
+    undoneAt && `Reversed ${formatWhen(undoneAt)}`,
+    verdict && `you marked this ${verdict === 'good' ? 'good call' : 'wrong'}`,
+  ]
+    .filter(Boolean)
+    .join(' · ')
+}

@@ -1,0 +1,64 @@
+import { color } from '@tolvane/ui/color.ts'
+import type { ConnectionStatus, MailProvider } from '#shared/views/connection.ts'
+import { Late } from '../../../components/Late.tsx'
+import type { Navigate } from '../../../window/view-ids.ts'
+import { SettingsCard } from '../parts/SettingsCard.tsx'
+import type { Attempt } from '../parts/use-problem.ts'
+import { ConnectedMailbox, syncStanding } from './ConnectedMailbox.tsx'
+import { NotConfigured } from './NotConfigured.tsx'
+import { SignInRow } from './SignInRow.tsx'
+import { useMailboxAction } from './use-mailbox-action.ts'
+
+export interface AccountsCardProps {
+  readonly connection: ConnectionStatus | undefined
+  /** Mail sets the agents to work, so they have to know for whom before any comes. */
+  readonly isProfileDone: boolean
+  readonly attempt: Attempt
+  readonly onRefresh: () => Promise<void>
+  readonly onNavigate: Navigate<'setup'>
+}
+
+/** The mailbox that is connected, or those that could be. */
+export function AccountsCard(props: AccountsCardProps) {
+  return (
+    <SettingsCard title="Accounts" standing={props.connection && standingOf(props.connection)}>
+      <Mailbox {...props} />
+    </SettingsCard>
+  )
+}
+
+function Mailbox({ connection, isProfileDone, attempt, onRefresh, onNavigate }: AccountsCardProps) {
+  const action = useMailboxAction<'sync' | 'disconnect' | MailProvider>(attempt, onRefresh)
+  const openSetup = () => onNavigate('setup')
+  if (!connection) return <Late>Reading how your mailbox is connected…</Late>
+
+  const { account, provider, sync, canSignIn, envPath } = connection
+  const registered = registeredWith(connection)
+  if (!account && registered.length === 0) return <NotConfigured envPath={envPath} onOpenSetup={openSetup} />
+  if (!canSignIn) return <NoKeychain />
+  if (account) {
+    return <ConnectedMailbox provider={provider ?? 'microsoft'} email={account.email} sync={sync} action={action} />
+  }
+  return registered.map((wanted) => (
+    <SignInRow key={wanted} provider={wanted} action={action} onCompleteSetup={isProfileDone ? null : openSetup} />
+  ))
+}
+
+function standingOf({ account, sync }: ConnectionStatus): string {
+  return account ? syncStanding(sync) : color.waiting
+}
+
+/** Only where this application is known can the user sign in. */
+function registeredWith({ missingConfig, missingGoogleConfig }: ConnectionStatus): readonly MailProvider[] {
+  const missing = { microsoft: missingConfig, google: missingGoogleConfig }
+  return (['microsoft', 'google'] as const).filter((provider) => missing[provider].length === 0)
+}
+
+function NoKeychain() {
+  return (
+    <p className="settings-card__warning">
+      This machine has no OS keychain, so a refresh token cannot be stored safely and sign-in is unavailable. macOS and
+      Windows both have one; on Linux, run a secret-service provider such as gnome-keyring.
+    </p>
+  )
+}

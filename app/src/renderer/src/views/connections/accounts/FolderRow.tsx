@@ -1,0 +1,41 @@
+import { color } from '@tolvane/ui/color.ts'
+import type { ConnectedFolder } from '#shared/views/connection.ts'
+import { Button } from '../../../components/Button.tsx'
+import { Dot } from '../../../components/Dot.tsx'
+import { formatWhen } from '../../../components/format-when.ts'
+import type { FoldersCardProps } from './FoldersCard.tsx'
+import { useMailboxAction } from './use-mailbox-action.ts'
+import './FolderRow.css'
+
+export interface FolderRowProps extends Pick<FoldersCardProps, 'attempt' | 'onRefresh'> {
+  readonly folder: ConnectedFolder
+}
+
+export function FolderRow({ folder, attempt, onRefresh }: FolderRowProps) {
+  const { id, displayName, watched } = folder
+  const { running, act } = useMailboxAction<'watch'>(attempt, onRefresh)
+  return (
+    <li className="folder-row" data-watched={watched}>
+      <Dot color={watched ? color.ok : color.borderStrong} />
+      <span className="folder-row__name">{displayName}</span>
+      <span className="folder-row__state">{stateOf(folder)}</span>
+      <Button
+        aria-label={`${watched ? 'Stop' : 'Watch'} ${displayName}`}
+        disabled={running !== null}
+        focusableWhenDisabled
+        onClick={({ detail }) => {
+          const isSecondOfTwo = detail > 1 // it would take back what the first click did
+          if (!isSecondOfTwo) act('watch', () => window.tolvane.setFolderWatched(id, !watched))
+        }}
+      >
+        {watched ? 'Stop' : 'Watch'}
+      </Button>
+    </li>
+  )
+}
+
+function stateOf({ watched, syncedAt, hasDeltaToken }: ConnectedFolder): string {
+  if (!watched) return 'not watched'
+  if (syncedAt) return `synced ${formatWhen(syncedAt)}`
+  return hasDeltaToken ? 'synced earlier' : 'never synced'
+}

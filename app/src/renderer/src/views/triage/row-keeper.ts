@@ -1,0 +1,66 @@
+/** A row under the pointer may stand out by that much, in px. */
+const LIFT = 1
+
+/** Keeps the row that somebody aims at where it is in the window. `useSteadyRow` says which that is, and when it is called. */
+export function rowKeeper(element: HTMLElement, scroller: Element, rows: string) {
+  /** Both in what scrolls, so that scrolling alone is no change. */
+  let held: { readonly row: Element; readonly top: number; readonly scrollTop: number } | null = null
+  let room = { above: 0, below: 0 }
+
+  const offsetOf = (part: Element) =>
+    part.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop
+  const rowAround = (part: Element | null | undefined) => part?.closest(rows)
+  const isInView = (row: Element) => {
+    const [{ top, bottom }, view] = [row.getBoundingClientRect(), scroller.getBoundingClientRect()]
+    return bottom > view.top && top < view.bottom
+  }
+  const uppermost = () => {
+    const { left, width, top } = scroller.getBoundingClientRect()
+    return document.elementFromPoint(left + width / 2, top + 1)
+  }
+  const hold = () => {
+    const focused = rowAround(element.contains(document.activeElement) ? document.activeElement : null)
+    const isFocusedInView = focused && isInView(focused)
+    const row = isFocusedInView ? focused : rowAround(element.querySelector(`${rows}:hover`) ?? uppermost())
+    held = row ? { row, top: offsetOf(row), scrollTop: scroller.scrollTop } : null
+  }
+
+  /** Also above the top of the page and, with new room of that height at most, below its end. */
+  const scrollTo = (wanted: number, mostBelow = Number.POSITIVE_INFINITY) => {
+    const above = Math.max(0, room.above - wanted)
+    const top = wanted + above - room.above
+    const end = offsetOf(element) + element.offsetHeight - room.below + above - room.above
+    const below = top > 0 ? Math.min(mostBelow, Math.max(0, top + scroller.clientHeight - end)) : 0
+    room = { above, below }
+    element.style.setProperty('--room-above', `${above}px`)
+    element.style.setProperty('--room-below', `${below}px`)
+    scroller.scrollTop = top
+  }
+  const hasRoom = () => room.above > 0 || room.below > 0
+  /** Nobody works in the window, and its list is at the top: there it shows what has come. */
+  const isLeftAlone = () => !document.hasFocus() && scroller.scrollTop === 0
+
+  /** Takes back what the held row has moved, and holds the one that it is about now. */
+  const settle = () => {
+    const isGone = !element.querySelector(rows)
+    if (isGone && hasRoom()) scrollTo(room.above, 0) // to the top: another list will come
+    if (held?.row.isConnected && !isLeftAlone()) {
+      const moved = offsetOf(held.row) - held.top
+      const isCutShort = scroller.scrollTop < held.scrollTop && isAtEnd(scroller) // by a page that is shorter now
+      if (Math.abs(moved) > LIFT) scrollTo(moved + (isCutShort ? held.scrollTop : scroller.scrollTop))
+    }
+    hold()
+  }
+  /** What room is no longer needed goes. */
+  const follow = () => {
+    settle()
+    if (!hasRoom()) return
+    scrollTo(scroller.scrollTop, room.below)
+    hold()
+  }
+  return { hold, settle, follow }
+}
+
+function isAtEnd({ scrollTop, clientHeight, scrollHeight }: Element): boolean {
+  return scrollTop + clientHeight >= scrollHeight - 1
+}

@@ -1,0 +1,26 @@
+import { useSyncExternalStore } from 'react'
+
+/** What the user has let Vesk change since the window opened, and what of it they have taken back. */
+export interface ChatChanges {
+  /** Another number after each. Whoever shows mail or tasks reads them again then. */
+  readonly count: number
+  /** The threads that the last one has taken off every screen. */
+  readonly hiddenThreadIds: readonly string[]
+}
+
+let changes: ChatChanges = { count: 0, hiddenThreadIds: [] }
+const listeners = new Set<() => void>()
+
+export function tellChatChange(hiddenThreadIds: readonly string[]): void {
+  changes = { count: changes.count + 1, hiddenThreadIds }
+  for (const listener of listeners) listener()
+}
+
+export function useChatChanges(): ChatChanges {
+  return useSyncExternalStore(subscribe, () => changes)
+}
+
+function subscribe(listener: () => void): () => void {
+  listeners.add(listener)
+  return () => void listeners.delete(listener)
+}
