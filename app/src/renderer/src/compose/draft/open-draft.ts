@@ -184,7 +184,7 @@ export class OpenDraft {
   async #saveForRestart(): Promise<boolean> {
     const { draft, sending } = this.screen.state
     if (sending) return false
-    if (draft && draft.state !== 'editing') return true
+    if (draft?.state !== 'editing') return true // also when there is none to be written on
     return (await this.saveBeforeLeaving()) !== null
   }
 

@@ -127,14 +127,10 @@ test('a chat keeps to its row while the list scrolls, on the side where there is
 })
 
 test('what else stands beside a row lies over a docked chat, and waits for one beside a row', async () => {
-  const choose = async (subject: string, label: string) => {
-    await row(subject).focus()
-    await press('Shift+F10')
-    await page.getByRole('menuitem', { name: label }).press('Enter')
-  }
   const form = page.getByRole('dialog', { name: /task/i })
   await button('Ask Vesk').click()
-  await choose('Plan 5', 'New task…')
+  await row('Plan 5').click({ button: 'right', position: { x: 60, y: 10 } })
+  await page.getByRole('menuitem', { name: 'New task…' }).click()
   await page.keyboard.type('Call Ana')
   const { x = 0, y = 0, width = 0, height = 0 } = (await form.boundingBox()) ?? {}
   const onTop = `document.elementFromPoint(${x + width - 30}, ${y + height - 20}).closest('.mail-attached') !== null`

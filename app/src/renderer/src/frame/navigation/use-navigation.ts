@@ -1,10 +1,9 @@
 import { useCallback, useEffect, useLayoutEffect, useState } from 'react'
-import { HAS_TRIAGE } from '../../window/to-come.ts'
 import type { Navigate, ViewId } from '../../window/view-ids.ts'
 import { type NavigationState, type Place, placeAfter, shouldPushNavigation, viewFromHash } from './navigation.ts'
 
 const START: Place = {
-  view: HAS_TRIAGE ? 'triage' : 'mail',
+  view: 'triage',
   count: 0,
   triageFocus: undefined,
   mailRouteFocus: undefined,

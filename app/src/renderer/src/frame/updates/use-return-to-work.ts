@@ -13,7 +13,7 @@ export function useReturnToWork(
   connection: ConnectionStatus | undefined,
   { view, mailRouteFocus, triageFocus, navigate }: Navigation,
 ): boolean | undefined {
-  const focus = { mail: mailRouteFocus, triage: triageFocus }[view as string]
+  const focus = view === 'mail' ? mailRouteFocus : triageFocus
   useEffect(() => rememberUpdateView(view, focus), [view, focus])
 
   const [hasReturned, setReturned] = useState<boolean>()

@@ -7,11 +7,6 @@ import { PERSONAL } from '../../testing/personal-profile.ts'
 import { Setup } from './Setup.tsx'
 import { answersOf, codexRoutes, type Installation, newInstallation } from './testing/new-user.ts'
 
-vi.mock('../../window/to-come.ts', async (original) => ({
-  ...(await original<typeof import('../../window/to-come.ts')>()),
-  HAS_TRIAGE: true,
-}))
-
 let system: Installation
 let fake: FakeBridge
 const onNavigate = vi.fn()

@@ -1,0 +1,193 @@
+import { act, fireEvent, render, screen } from '@testing-library/react'
+import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { DEFAULT_VIEW_PREFS } from '#shared/default-view-prefs.ts'
+import type { DraftView } from '#shared/views/drafts.ts'
+import type { TriageRow } from '#shared/views/triage.ts'
+import { Triage, type TriageProps } from './Triage.tsx'
+
+let bridge: FakeBridge
+let rows: TriageRow[]
+let drafts: DraftView[]
+const onRefresh = vi.fn()
+
+const thread = (subject: string, given: Partial<TriageRow> = {}): TriageRow => ({
+  threadId: subject,
+  subject,
+  messageCount: 1,
+  lastMessageAt: '2026-08-18T06:00:00Z',
+  urgencyScore: 50,
+  category: 'needs_reply',
+  confidence: 0.9,
+  held: false,
+  safety: false,
+  classificationId: `judged ${subject}`,
+  actionId: `action ${subject}`,
+  ...given,
+})
+const draft = (threadId: string, kind: DraftView['kind']) =>
+  ({ id: `${kind} ${threadId}`, threadId, kind, state: 'pending', stale: false }) as DraftView
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+  rows = [thread('Price'), thread('Offer'), thread('Visit')]
+  drafts = []
+  bridge = new FakeBridge({
+    viewPrefs: () => ({ ...DEFAULT_VIEW_PREFS, triageTab: 'needs_reply' }),
+    setViewPrefs: (change) => ({ ...DEFAULT_VIEW_PREFS, ...change }),
+    triageQueue: () => rows,
+    triageCounts: () => {
+      const none = { needs_decision: 0, waiting: 0, fyi: 0, untracked: 0, held: 0 }
+      return { ...none, all: rows.length, needs_reply: rows.length }
+    },
+    draftCounts: () => ({
+      pending: 0,
+      editing: 0,
+      approved: 0,
+      discarded: 0,
+      live: drafts.length,
+      replies: 0,
+      nudges: 0,
+    }),
+    drafts: () => drafts,
+    agentFailureHistory: () => [],
+    agentActivity: () => [],
+    threadMessages: () => [],
+    composeDrafts: () => [],
+  })
+  vi.stubGlobal('tolvane', bridge.tolvane)
+})
+afterEach(() => {
+  vi.useRealTimers()
+  vi.unstubAllGlobals()
+})
+
+const settle = (ms = 1) => act(() => vi.advanceTimersByTimeAsync(ms))
+
+async function open(given: Partial<TriageProps> = {}) {
+  const usual = { status: undefined, agents: undefined, focus: 'needs_reply' as const, navigation: 0, onRefresh }
+  const props = { ...usual, ...given }
+  const { rerender } = render(<Triage {...props} />)
+  await settle()
+  const navigate = async (change: Partial<TriageProps>) => {
+    rerender(<Triage {...props} {...change} />)
+    await settle()
+  }
+  return { navigate }
+}
+
+const row = (subject: string) => screen.getByRole('group', { name: subject, hidden: true }) // behind the reader too
+const shown = () => [...document.querySelectorAll('.triage-row')].map((element) => element.ariaLabel)
+const press = async (subject: string, key: string) => {
+  fireEvent.keyDown(row(subject), { key })
+  await settle()
+}
+const click = async (name: string | RegExp) => {
+  fireEvent.click(screen.getByRole('button', { name }))
+  await settle()
+}
+
+test('a navigation opens its tab each time, the remembered one opens once, and only a choice is remembered', async () => {
+  const { navigate } = await open({ focus: undefined })
+  await navigate({ focus: 'waiting', navigation: 1 })
+  await click(/^FYI/)
+  await navigate({ focus: 'waiting', navigation: 1 }) // drawn again
+  await navigate({ focus: 'waiting', navigation: 2 })
+  const asked = bridge.calls('triageQueue').map(([tab]) => tab)
+  expect(asked).toEqual(['needs_reply', 'waiting', 'fyi', 'waiting'])
+  expect(bridge.calls('setViewPrefs')).toEqual([[{ triageTab: 'fyi' }]])
+})
+
+test('more is loaded also when the limit stays, and a failed read leaves what there was', async () => {
+  rows = Array.from({ length: 149 }, (_, number) => thread(`Mail ${number}`))
+  bridge.answers.triageCounts = () => {
+    return { all: 150, needs_reply: 150, needs_decision: 0, waiting: 0, fyi: 0, untracked: 0, held: 0 }
+  }
+  await open()
+  await click('Load more')
+  expect(bridge.calls('triageQueue')).toEqual([
+    ['needs_reply', 150],
+    ['needs_reply', 150],
+  ])
+  bridge.answers.triageCounts = () => {
+    throw new Error('The local store is not open.')
+  }
+  await click('Load more')
+  expect(screen.getByRole('alert').textContent).toBe('Could not refresh this queue: The local store is not open.Retry')
+  expect(shown()).toHaveLength(149)
+})
+
+test('a row that is done can come back, and takes its tick with it', async () => {
+  bridge.answers.completeThread = (threadId) => {
+    rows = rows.filter((each) => each.threadId !== threadId)
+    return `closing ${threadId}`
+  }
+  await open()
+  await press('Offer', 'x')
+  await press('Offer', 'd')
+  expect(bridge.calls('completeThread')).toEqual([['Offer', '2026-08-18T06:00:00Z']])
+  expect(shown()).toEqual(['Price', 'Visit'])
+  bridge.answers.undoAction = () => {}
+  await click('Undo all')
+  expect(bridge.calls('undoAction')).toEqual([['closing Offer']])
+})
+
+test('a batch stops at the first refusal, and what was done before it can be undone, the newest first', async () => {
+  bridge.answers.completeThread = (threadId) => {
+    if (threadId === 'Visit') throw new Error('It is being sent.')
+    return `closing ${threadId}`
+  }
+  bridge.answers.undoAction = () => {}
+  await open()
+  for (const subject of ['Price', 'Offer', 'Visit']) await press(subject, 'x')
+  fireEvent.click(screen.getAllByRole('button', { name: 'Done' })[0] as HTMLElement) // the bar comes before the rows
+  await settle()
+  expect(screen.getByRole('alert').textContent).toBe('It is being sent.')
+  expect(screen.getByText('3 selected')).toBeTruthy()
+  await click('Clear')
+  expect(screen.getByText('2 closed')).toBeTruthy()
+  await click('Undo all')
+  expect(bridge.calls('undoAction')).toEqual([['closing Offer'], ['closing Price']])
+})
+
+test.each([
+  ['opens where nothing else is going on', false, 'Draft ready — opening it for review. Nothing was sent.'],
+  ['waits while the user writes', true, 'Draft ready for review. Nothing was sent.'],
+])('a finished reply %s', async (_what, isWriting, said) => {
+  const [asked] = [bridge.hold('draftReply')]
+  await open()
+  await press('Price', 'r')
+  expect(row('Price').dataset.draftOverlay).toBe('true')
+  if (isWriting) await press('Visit', 'w')
+  asked[0]?.answer({
+    drafted: 1,
+    scanned: 1,
+    skipped: 0,
+    failed: 0,
+    costCents: null,
+    durationMs: 1,
+    limitReached: false,
+  })
+  await settle()
+  expect(row('Price').textContent).toContain(said)
+  expect(screen.queryByRole('dialog') !== null).toBe(!isWriting)
+  await settle(5000)
+  expect(row('Price').textContent).not.toContain('Draft ready')
+})
+
+test('a key that can do nothing says why', async () => {
+  drafts = [draft('Price', 'reply'), draft('Price', 'nudge')]
+  rows = [thread('Price'), thread('Offer', { actionId: undefined }), thread('Visit', { verdict: 'good' })]
+  const drafter = { id: 'drafter', enabled: false } as NonNullable<TriageProps['agents']>[number]
+  await open({ agents: [drafter] })
+  const said = async (subject: string, key: string) => {
+    await press(subject, key)
+    return row(subject).querySelector('[role=alert]')?.textContent
+  }
+  expect(await said('Price', 'a')).toMatch(/^Two drafts on this thread go to different people/)
+  expect(await said('Offer', 'a')).toMatch(/^No draft/)
+  expect(await said('Offer', 'r')).toBe('The Drafter is turned off in Agents.')
+  expect(await said('Offer', 'w')).toMatch(/^No agent action/)
+  expect(await said('Visit', 'g')).toMatch(/already/)
+  expect(screen.queryByRole('dialog')).toBeNull()
+})
