@@ -1,21 +1,16 @@
-import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { text } from 'node:stream/consumers'
 import { engineProcess, processEnded } from '@tolvane/testkit/engine-process.ts'
-import { afterAll, expect, inject, test } from 'vitest'
+import { afterAll, expect, test } from 'vitest'
+import { launchBuilt } from './checking/testing/launch-built.ts'
 
 const home = mkdtempSync(path.join(tmpdir(), 'tolvane-home-'))
 afterAll(() => rmSync(home, { recursive: true, maxRetries: 20, retryDelay: 100 }))
 
-/** Starts the built application, on a machine with neither display nor bus nor keyring. */
-function launch(environment: NodeJS.ProcessEnv = {}) {
-  const env = { PATH: process.env.PATH, HOME: home, ...environment }
-  const program = path.join(inject('built'), 'main/index.js')
-  return spawn(process.execPath, [program], { env, stdio: ['ignore', 'pipe', 'ignore'] })
-}
+const launch = (environment: NodeJS.ProcessEnv) => launchBuilt({ HOME: home, ...environment })
 
 test('the smoke mode shows each view and leaves nothing behind', async () => {
   const app = launch({ TOLVANE_SMOKE: 'mail, tasks' })

@@ -1,27 +1,28 @@
-import type { Desktop } from '@tolvane/desktop/desktop.ts'
-import type { AppCommand } from '#shared/bridge.ts'
 import { APP_NAME } from '#shared/product.ts'
 import { drainInBackground } from './agents/drain-agents.ts'
 import { restoreAtStart } from './backup/apply-restore.ts'
 import { boot, type Services } from './boot.ts'
+import { resolveStatefulSmokePhase } from './checking/journey/opt-in.ts'
+import { startJourney } from './checking/journey/start-journey.ts'
 import { configureTestUserData } from './checking/test-profile.ts'
 import { ensureEnvTemplate, loadEnv } from './configuration/env-file.ts'
 import { carryOverPreviousUserData } from './configuration/userdata.ts'
 import { endWithError } from './end-with-error.ts'
 import { allHandlers } from './ipc/all-handlers.ts'
-import { push } from './ipc/push.ts'
 import { registerIpc } from './ipc/register-ipc.ts'
 import { startLogging } from './log/log.ts'
 import type { Outside } from './outside.ts'
 import { scheduleUpdateChecks } from './updates/schedule-update-checks.ts'
-import { buildAppMenuTemplate } from './windows/app-menu.ts'
+import { appMenu } from './windows/app-menu.ts'
 import { createWindow, focusOrCreate } from './windows/main-window.ts'
 import { MAIN_WINDOW } from './windows/window-kinds.ts'
 
 /** Starts the application, or ends the process and tells the user why. */
 export async function startApp(outside: Outside): Promise<void> {
   try {
-    await start(outside)
+    configureTestUserData(outside.desktop) // before anything asks for a path
+    const journey = resolveStatefulSmokePhase(outside.desktop)
+    await (journey ? startJourney(outside, journey) : start(outside))
   } catch (error) {
     endWithError(outside.desktop.lifecycle, error)
   }
@@ -30,7 +31,6 @@ export async function startApp(outside: Outside): Promise<void> {
 async function start(outside: Outside): Promise<void> {
   const { desktop } = outside
   const { lifecycle, windows } = desktop
-  configureTestUserData(desktop) // before anything asks for a path
   let isRunning = false
   const isFirst = await lifecycle.takeInstanceLock(() => isRunning && focusOrCreate(desktop))
   if (!isFirst) {
@@ -99,12 +99,4 @@ function keepRunning(services: Services): void {
     .then(() => session.settle())
     .catch((error) => console.error('[mailbox] startup read-only reconciliation failed:', error))
   firstWindow.finally(() => drainInBackground(services, 'startup')).catch(() => {})
-}
-
-function appMenu({ isPackaged, platform, windows }: Desktop) {
-  const command = (chosen: AppCommand) => {
-    const window = windows.focused()
-    if (window) push(window, 'appCommand', chosen)
-  }
-  return buildAppMenuTemplate({ isDev: !isPackaged, platform, command })
 }

@@ -43,6 +43,11 @@ export function missingGoogleKeys(): string[] {
   return GOOGLE_KEYS.filter((key) => !setting(key))
 }
 
+/** From now on no mailbox is configured for this process. */
+export function forgetMailboxIds(): void {
+  for (const key of [...GRAPH_KEYS, ...GOOGLE_KEYS]) delete process.env[key]
+}
+
 /** A sign-in or sync was asked for before its provider's keys were there. */
 export class MissingConfigError extends Error {
   override readonly name = 'MissingConfigError'

@@ -1,6 +1,7 @@
 import type { Desktop, MenuGroup, MenuItem } from '@tolvane/desktop/desktop.ts'
 import type { AppCommand } from '#shared/bridge.ts'
 import { APP_NAME } from '#shared/product.ts'
+import { push } from '../ipc/push.ts'
 
 export interface AppMenuOptions {
   readonly isDev: boolean
@@ -12,7 +13,15 @@ export interface AppMenuOptions {
 const SEPARATOR: MenuItem = { kind: 'separator' }
 const QUIT: MenuItem = { kind: 'role', role: 'quit' }
 
-/** The menu of every window, and with it the keys that work in each. */
+/** The menu of every window, and with it the keys that work in each. The window in front hears what was chosen. */
+export function appMenu({ isPackaged, platform, windows }: Desktop): MenuGroup[] {
+  const command = (chosen: AppCommand) => {
+    const window = windows.focused()
+    if (window) push(window, 'appCommand', chosen)
+  }
+  return buildAppMenuTemplate({ isDev: !isPackaged, platform, command })
+}
+
 export function buildAppMenuTemplate({ isDev, platform, command }: AppMenuOptions): MenuGroup[] {
   const isMac = platform === 'macos'
   const name = (label: string) => (isMac ? label : `&${label}`) // only elsewhere do letters open a menu

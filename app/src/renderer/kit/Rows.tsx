@@ -8,6 +8,7 @@ import { useRowMenu } from '../src/rows/row-menu/use-row-menu.tsx'
 import { SectionRule } from '../src/rows/SectionRule.tsx'
 import { Spine, SpineRow } from '../src/rows/Spine.tsx'
 import { Table, TableRow } from '../src/rows/Table.tsx'
+import { RowCells } from './RowCells.tsx'
 import { Specimen } from './Specimen.tsx'
 import '../src/rows/list-end.css'
 
@@ -51,6 +52,7 @@ export function Rows() {
           </SpineRow>
         </Spine>
       </Specimen>
+      <RowCells />
       <Specimen name="Floating bars">
         <Bars />
       </Specimen>

@@ -105,7 +105,7 @@ test('an address from outside can name a focus, which then stands where all othe
 
 test('without a mailbox a new window shows Setup, and one that was sent to a view stays there', () => {
   const { rerender, place, go } = open()
-  expect(place()).toEqual(['mail', undefined])
+  expect(place()).toEqual(['triage', undefined])
   rerender(true)
   expect(place()).toEqual(['setup', undefined])
   rerender(false)

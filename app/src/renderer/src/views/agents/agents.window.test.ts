@@ -14,7 +14,11 @@ let received = 0
 
 const receive = (mails: number) => {
   for (let left = mails; left > 0; left--) {
-    mail.service.mailbox.add({ subject: `Surcharge ${++received}.`, conversationId: `c${received}`, text: 'Please pay.' })
+    mail.service.mailbox.add({
+      subject: `Surcharge ${++received}.`,
+      conversationId: `c${received}`,
+      text: 'Please pay.',
+    })
   }
   return page.evaluate('tolvane.syncNow()')
 }
@@ -94,7 +98,11 @@ test('whoever finds a wrong judgement says so and takes it back, and the next re
   await page.getByRole('tabpanel').getByText('from a correction').waitFor()
   const asked = agents.codex.completions().length
   await receive(1)
-  const requests = () => agents.codex.completions().slice(asked).map(({ prompt }) => prompt)
+  const requests = () =>
+    agents.codex
+      .completions()
+      .slice(asked)
+      .map(({ prompt }) => prompt)
   await expect.poll(requests).toContainEqual(expect.stringContaining('Surcharges can wait until Friday.'))
   await page.getByRole('tab', { name: 'Activity' }).click()
 })

@@ -1,7 +1,7 @@
-import { Journal } from '@tolvane/core/journal.ts'
+import { fillDisk } from '@tolvane/testkit/full-disk.ts'
 import { TestApp } from '@tolvane/testkit/test-app.ts'
 import type { Locator, Page } from 'playwright-core'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test } from 'vitest'
 import type { ActivityItem } from '#shared/views/activity.ts'
 
 let app: TestApp
@@ -54,7 +54,7 @@ test('while entries are written, each Undo takes back the one that was pointed a
 })
 
 test('a refusal far down the page is seen, and the way on by keys is the same', async () => {
-  const refusal = vi.spyOn(Journal.prototype, 'undo').mockRejectedValue(new Error('The disk is full.'))
+  const makeRoom = fillDisk('undo')
   const button = undoable().nth(50).getByRole('button', { name: 'Undo' })
   await button.press('Enter')
   await page.getByRole('alert').getByText('The disk is full.').waitFor()
@@ -62,7 +62,7 @@ test('a refusal far down the page is seen, and the way on by keys is the same', 
   expect(top).toBeGreaterThan(0)
   expect(top).toBeLessThan(100)
 
-  refusal.mockRestore()
+  makeRoom()
   const summary = await summaryOf(undoable().nth(50))
   await page.keyboard.press('Enter')
   await expect.poll(undone).toEqual([summary])

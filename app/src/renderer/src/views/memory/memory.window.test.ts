@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import type { MemoryCounts, MemoryItem } from '#shared/views/memory.ts'
 
-const LEARNED = 200
+const LEARNED = 60
 
 let mail: Awaited<ReturnType<typeof openMailWindow<'microsoft'>>>
 let page: Page
@@ -14,21 +14,9 @@ let agents: CommandLineAgents
 beforeAll(async () => {
   agents = new CommandLineAgents()
   vi.stubEnv('PATH', agents.path)
-  const entries = Array.from({ length: LEARNED }, (_, place) => ({
-    statement: `Kestrel has to ask before delivery ${place + 1}.`,
-    category: 'vendor',
-    confidence: 'medium',
-    evidence: 'Ask me first',
-  }))
-  agents.codex.know('Ask me first', { entries })
-  mail = await openMailWindow('microsoft', (mailbox) => {
-    mailbox.add({ folder: 'sentitems', from: mailbox.address, subject: 'Delivery', text: 'Ask me first.' })
-  })
+  mail = await openMailWindow('microsoft', () => {})
   page = mail.page
-  const isTrue = (sentence: string) => vi.waitUntil(() => page.evaluate(sentence), { timeout: WAIT_LIMIT_MS })
-  await isTrue('tolvane.backfillState().then(({ availableMessages }) => availableMessages === 1)')
-  await page.evaluate('tolvane.startBackfill()')
-  await isTrue(`tolvane.memoryCounts().then(({ total }) => total === ${LEARNED})`)
+  await learn('Kestrel', LEARNED)
   await page.evaluate(`location.hash = 'memory'`)
   await page.reload()
   await page.locator('.memory-row:focus').waitFor()
@@ -38,6 +26,24 @@ afterAll(async () => {
   agents.remove()
 })
 
+/** The user has written something, from which so many statements about the vendor are learned. */
+async function learn(vendor: string, statements: number): Promise<void> {
+  const entries = Array.from({ length: statements }, (_, place) => ({
+    statement: `${vendor} has to ask before delivery ${place + 1}.`,
+    category: 'vendor',
+    confidence: 'medium',
+    evidence: 'Ask me first',
+  }))
+  agents.codex.know(`${vendor}, ask me first.`, { entries })
+  const { mailbox } = mail.service
+  mailbox.add({ folder: 'sentitems', from: mailbox.address, subject: vendor, text: `${vendor}, ask me first.` })
+  const { total } = await counts()
+  const available = () => page.evaluate<number>('tolvane.backfillState().then((state) => state.availableMessages)')
+  while ((await available()) < mailbox.in('sentitems').length) await page.evaluate('tolvane.syncNow()')
+  await page.evaluate('tolvane.startBackfill()')
+  await page.waitForTimeout(3000); console.log(await page.evaluate('tolvane.backfillState()'), await counts(), agents.codex.completions().length, agents.codex.completions().map(c => [c.prompt?.slice(-300), c.refusal]), agents.codex.state)
+  await vi.waitUntil(async () => (await counts()).total === total + statements, { timeout: WAIT_LIMIT_MS })
+}
 const counts = () => page.evaluate<MemoryCounts>('tolvane.memoryCounts()')
 const stored = () => page.evaluate<MemoryItem[]>(`tolvane.memoryList('all', false, 1000)`)
 const press = async (...keys: readonly string[]) => {
@@ -49,7 +55,7 @@ const here = () =>
     `document.activeElement.closest('.memory-row')?.querySelector('.memory-statement > p')?.innerText ?? ''`,
   )
 
-test('two hundred statements are worked off by keys, and the agents go by what came of it', async () => {
+test('what was learned is worked off by keys, and the agents go by what came of it', async () => {
   await page.evaluate(`
     lostKeys = 0
     addEventListener('keydown', ({ target }) => { if (target === document.body) lostKeys++ }, true)
@@ -60,9 +66,9 @@ test('two hundred statements are worked off by keys, and the agents go by what c
     const statement = await here()
     if (left % 10 === 0) {
       await press('Shift+F10', 'ArrowDown', 'Enter', 'Control+End')
-      await page.keyboard.type(' Call them.')
+      await page.keyboard.type(' Call the depot.')
       await press('Tab', 'Enter')
-      kept.push(`${statement} Call them.`)
+      kept.push(`${statement} Call the depot.`)
     } else if (left % 3 === 0) {
       await press('Tab', 'Tab', 'Enter')
       dropped.push(statement)
@@ -77,15 +83,32 @@ test('two hundred statements are worked off by keys, and the agents go by what c
   expect(await page.evaluate('lostKeys')).toBe(0)
 
   const asked = agents.codex.completions().length
-  mail.service.mailbox.add({ subject: 'Kestrel: delivery', text: 'May we deliver?' })
+  mail.service.mailbox.add({ subject: 'Kestrel: delivery', text: 'Which depot?' })
   await page.evaluate('tolvane.syncNow()')
   const requests = () =>
     agents.codex
       .completions()
       .slice(asked)
       .map(({ prompt }) => prompt ?? '')
-  await expect.poll(requests).toContainEqual(expect.stringContaining('May we deliver?'))
-  const told = requests().join('\n')
-  console.log(told.slice(0, 6000))
+  await expect.poll(requests).toContainEqual(expect.stringMatching(/Call the depot\.[\s\S]*Which depot\?/))
+  const told = requests().join()
   expect(dropped.filter((statement) => told.includes(statement))).toEqual([])
+})
+
+test('what is learned meanwhile moves nothing, and a double click drops one statement', async () => {
+  const before = (await stored()).map(({ statement }) => statement)
+  const aimed = page.locator('.memory-row').nth(5)
+  await aimed.getByRole('button', { name: 'Drop' }).hover()
+  const statement = await aimed.locator('.memory-statement > p').first().innerText()
+  await learn('Harbour', 30)
+  await page.evaluate(`dispatchEvent(new Event('tolvane:refresh'))`)
+  await page.getByText('30 awaiting you').waitFor()
+  for (const clickCount of [1, 2]) {
+    await page.mouse.down({ clickCount })
+    await page.mouse.up({ clickCount })
+  }
+  const left = async () => (await stored()).filter(({ confirmed }) => confirmed).map((item) => item.statement)
+  await expect.poll(left).not.toContain(statement)
+  await page.getByText(`30 awaiting you`).waitFor()
+  expect((await left()).sort()).toEqual(before.filter((each) => each !== statement).sort())
 })

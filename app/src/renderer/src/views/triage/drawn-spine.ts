@@ -13,15 +13,22 @@ export interface DrawnNode {
   readonly rest: number
 }
 
+export interface SpineView {
+  readonly collapsed: readonly SpineNodeKey[]
+  readonly handledShown: number
+  /** Threads that are drawn in any case. */
+  readonly kept: ReadonlySet<string>
+}
+
 export function drawnSpine(
   rows: readonly TriageRow[],
   now: Date,
-  { collapsed, handledShown }: { readonly collapsed: readonly SpineNodeKey[]; readonly handledShown: number },
+  { collapsed, handledShown, kept }: SpineView,
 ): DrawnNode[] {
   return toSpine(rows, now).map(([node, members]) => {
     const isOpen = COLLAPSIBLE.some((each) => each === node) ? !collapsed.includes(node) : undefined
     const limit = isOpen === false ? 0 : node === 'handled' ? handledShown : members.length
-    const rest = isOpen === false ? 0 : Math.max(0, members.length - limit)
-    return { node, count: members.length, rows: members.slice(0, limit), isOpen, rest }
+    const drawn = members.filter(({ threadId }, place) => place < limit || kept.has(threadId))
+    return { node, count: members.length, rows: drawn, isOpen, rest: isOpen ? members.length - drawn.length : 0 }
   })
 }

@@ -131,6 +131,15 @@ test('whoever writes again meanwhile is neither closed unread nor costs the user
   await refresh()
   await page.keyboard.type('please.')
   expect(await letter.inputValue()).toBe('Yes, please.')
+
+  await page.evaluate(`tolvane.triageQueue('all', 1000).then((rows) => {
+    return tolvane.setThreadHidden(rows.find(({ subject }) => subject === '${answering}').threadId, true)
+  })`)
+  await refresh()
+  await row(answering).waitFor({ state: 'detached' })
+  expect(await letter.inputValue()).toBe('Yes, please.')
+  await press('Escape', 'Escape')
+  await expect.poll(() => page.locator('.triage-row:focus').count()).toBe(1) // the keys still answer
 })
 
 test('mail that comes in moves neither the row with the focus nor the one under the pointer', async () => {

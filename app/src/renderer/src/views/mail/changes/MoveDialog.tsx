@@ -12,14 +12,16 @@ export interface MoveDialogProps {
 }
 
 export function MoveDialog({ source, locations, onClose, onMove }: MoveDialogProps) {
+  const destinations = destinationsFrom(source, locations)
   const choose = (destinationLocationId: string) => {
     onClose()
     onMove({ kind: 'move', sourceLocationId: source, destinationLocationId })
   }
   return (
     <Dialog title="Move to…" width={420} onClose={onClose}>
+      {destinations.length === 0 && <p>There is no other folder or label to move mail to.</p>}
       <ul className="move-dialog">
-        {destinationsFrom(source, locations).map((location) => (
+        {destinations.map((location) => (
           <li key={location.id}>
             <button type="button" className="move-dialog__destination" onClick={() => choose(location.id)}>
               {locationName(location)}

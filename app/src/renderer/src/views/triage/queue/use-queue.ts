@@ -6,6 +6,7 @@ import { useTicker } from '../../../window/agent-runs/use-ticker.ts'
 import { useChatChanges } from '../../../window/chat-changes.ts'
 import type { TriageTab } from '../triage-tabs.ts'
 import { byThread, type DraftsByThread, withOldRows } from './same-records.ts'
+import { type KeptRows, useKeptRows } from './use-kept-rows.ts'
 
 export interface QueueRequest {
   /** Nothing is read before it is known. */
@@ -19,9 +20,8 @@ export interface QueueRequest {
   readonly onLeft: (threadIds: readonly string[]) => void
 }
 
-export interface Queue {
-  /** Undefined until the tab has been read. */
-  readonly rows: readonly TriageRow[] | undefined
+/** Its rows are undefined until the tab has been read. */
+export interface Queue extends KeptRows {
   readonly counts: TriageCounts | undefined
   readonly drafts: DraftsByThread
   /** One instant for all that is drawn, or two rows could disagree about what today is. */
@@ -71,7 +71,7 @@ export function useQueue({ tab, opening, limit, actions, onLeft }: QueueRequest)
   const drawnAt = Math.max(minute, last.readAt)
   const now = useMemo(() => new Date(drawnAt), [drawnAt])
   return {
-    rows: last.subject === subject ? last.rows : undefined,
+    ...useKeptRows(last.subject === subject ? last.rows : undefined),
     counts: last.counts,
     drafts: last.drafts,
     now,

@@ -1,0 +1,77 @@
+import type { Clock } from '@tolvane/core/clock.ts'
+import type { PageControl } from '@tolvane/desktop/desktop.ts'
+import {
+  click,
+  type ElementPath,
+  pressEnter,
+  READ_PAGE,
+  type RendererSnapshot,
+  rightClick,
+  setValue,
+} from './page-scripts.ts'
+
+const WAIT_LIMIT_MS = 15_000
+const LOOK_AGAIN_MS = 80
+
+/** The main window's page as the journey uses it: it looks, it presses, and it waits for what must come. */
+export class JourneyPage {
+  readonly #page: PageControl
+  readonly #clock: Clock
+
+  constructor(page: PageControl, clock: Clock) {
+    this.#page = page
+    this.#clock = clock
+  }
+
+  async evaluate(expression: string): Promise<unknown> {
+    try {
+      return await this.#page.evaluate(expression)
+    } catch (error) {
+      throw new Error(`Renderer step failed: ${error instanceof Error ? error.message : error}`, { cause: error })
+    }
+  }
+
+  async snapshot(): Promise<RendererSnapshot> {
+    return (await this.evaluate(READ_PAGE)) as RendererSnapshot // our own script gives nothing else
+  }
+
+  /** Looks until it is there. The condition may ask the page for more. */
+  async waitFor(
+    label: string,
+    isThere: (snapshot: RendererSnapshot) => boolean | Promise<boolean>,
+    limitMs = WAIT_LIMIT_MS,
+  ): Promise<void> {
+    const end = this.#clock.now().getTime() + limitMs
+    for (;;) {
+      const isLastLook = this.#clock.now().getTime() >= end // a machine that stood still until now gets one more
+      const snapshot = await this.snapshot()
+      if (await isThere(snapshot)) return
+      if (isLastLook) throw new Error(`${label} timed out at ${snapshot.hash}: ${snapshot.text.slice(0, 700)}`)
+      await new Promise<void>((resolve) => this.#clock.after(LOOK_AGAIN_MS, resolve))
+    }
+  }
+
+  clickSidebar(item: string): Promise<void> {
+    return this.click([[`.app-sidebar [data-item="${item}"]`]], `Sidebar row ${item} is missing.`)
+  }
+
+  setInput(selector: string, value: string): Promise<void> {
+    return this.#act(setValue([[selector]], value), `Input is missing: ${selector}`)
+  }
+
+  click(element: ElementPath, missing: string): Promise<void> {
+    return this.#act(click(element), missing)
+  }
+
+  rightClick(element: ElementPath, missing: string): Promise<void> {
+    return this.#act(rightClick(element), missing)
+  }
+
+  pressEnter(element: ElementPath, missing: string): Promise<void> {
+    return this.#act(pressEnter(element), missing)
+  }
+
+  async #act(script: string, missing: string): Promise<void> {
+    if (!(await this.evaluate(script))) throw new Error(missing)
+  }
+}
