@@ -32,6 +32,7 @@ export default defineConfig({
           input: {
             index: path.join(app, 'src/main/index.ts'),
             'reader-program': path.join(import.meta.dirname, 'packages/attachments/src/reader-program.ts'),
+            'backup-program': path.join(app, 'src/main/backup/backup-program.ts'),
           },
         },
       },

@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { choose, FakeDesktop } from '@tolvane/testkit/fake-desktop.ts'
@@ -111,6 +111,14 @@ test('a start that fails tells why and ends with 1, before any window', async ()
   ])
   expect(desktop.lifecycle.exitCode).toBe(1)
   expect(desktop.windows.all()).toEqual([])
+})
+
+test('a mistyped request for the checking journey never opens the user’s data', async () => {
+  vi.stubEnv('TOLVANE_STATEFUL_SMOKE', 'true')
+  await startApp(fakeOutside(desktop))
+  expect(desktop.lifecycle.errors[0]?.text).toBe('TOLVANE_STATEFUL_SMOKE must be exactly 1.')
+  expect(desktop.lifecycle.exitCode).toBe(1)
+  expect(readdirSync(folder)).toEqual([])
 })
 
 test('a hidden launch opens no window until somebody asks for a view', async () => {

@@ -1,7 +1,6 @@
 import { createCipheriv, createDecipheriv, randomBytes, scryptSync } from 'node:crypto'
 import { renameSync, rmSync, statSync } from 'node:fs'
 import { open } from 'node:fs/promises'
-import { pipeline } from 'node:stream/promises'
 import { readFrom, removeFiles, writeNew } from './backup-files.ts'
 
 /*
@@ -58,7 +57,7 @@ export async function createBackupArchive(backup: BackupToWrite): Promise<void> 
   const partial = `${destination}.partial-`
   try {
     removeFiles(partial)
-    await pipeline(archive, writeNew(partial + process.pid))
+    await writeNew(partial + process.pid, archive())
     renameSync(partial + process.pid, destination)
   } catch (error) {
     rmSync(partial + process.pid, { force: true })
@@ -83,7 +82,7 @@ export async function decryptBackupArchive({ source, destination, passphrase }: 
 
   rmSync(destination, { force: true })
   try {
-    await pipeline(database, writeNew(destination))
+    await writeNew(destination, database())
     const [storeKey = '', rest] = keyLine.toString('latin1').split('\n')
     if (!KEY_PATTERN.test(storeKey) || rest !== '') throw new Error(WRONG_PASSPHRASE)
     return storeKey

@@ -1,5 +1,4 @@
 import { rmSync } from 'node:fs'
-import { pipeline } from 'node:stream/promises'
 import { setTimeout } from 'node:timers/promises'
 import { connectToStore, type Db } from '@tolvane/core/db/store.ts'
 import { storeState } from '@tolvane/core/db/store-state.ts'
@@ -31,7 +30,7 @@ async function copyStore({ databasePath, storeKey }: BackupToWrite, copy: string
   const db = connectToStore({ file: databasePath, key: storeKey })
   try {
     await holdStill(db)
-    await pipeline(readFrom(databasePath), writeNew(copy))
+    await writeNew(copy, readFrom(databasePath))
     db.exec('COMMIT')
     tidyUp(db)
   } finally {

@@ -1,4 +1,4 @@
-import type { AppWindow, ConsoleLine } from '@tolvane/desktop/desktop.ts'
+import type { ConsoleLine, PageControl } from '@tolvane/desktop/desktop.ts'
 
 export interface StatefulSmokeConsoleAudit {
   /** Stops watching, and fails when anything was found. */
@@ -7,10 +7,12 @@ export interface StatefulSmokeConsoleAudit {
 }
 
 /** Watches for what a screen only complains of and goes on. Begin before the page loads. */
-export function watchStatefulSmokeConsole({ page }: Pick<AppWindow, 'page'>): StatefulSmokeConsoleAudit {
+export function watchStatefulSmokeConsole(window: {
+  readonly page: Pick<PageControl, 'onConsole'>
+}): StatefulSmokeConsoleAudit {
   const findings: string[] = []
   let isWatching = true
-  page.onConsole((line) => {
+  window.page.onConsole((line) => {
     const finding = isWatching && statefulRendererConsoleFinding(line)
     if (finding) findings.push(finding)
   })

@@ -12,20 +12,30 @@ import {
 
 const WAIT_LIMIT_MS = 15_000
 const LOOK_AGAIN_MS = 80
+/** For a window that hangs. One that is only slow has long answered by then. */
+const ANSWER_LIMIT_MS = 60_000
 
 /** The main window's page as the journey uses it: it looks, it presses, and it waits for what must come. */
 export class JourneyPage {
   readonly #page: PageControl
   readonly #clock: Clock
+  /** What the journey waits for, or has seen last. */
+  #step = ''
 
   constructor(page: PageControl, clock: Clock) {
     this.#page = page
     this.#clock = clock
   }
 
+  /** Waits until the page has loaded, for the first time or again. */
+  async load(label: string, loaded: Promise<void>): Promise<void> {
+    this.#step = label
+    await this.#answered(loaded)
+  }
+
   async evaluate(expression: string): Promise<unknown> {
     try {
-      return await this.#page.evaluate(expression)
+      return await this.#answered(this.#page.evaluate(expression))
     } catch (error) {
       throw new Error(`Renderer step failed: ${error instanceof Error ? error.message : error}`, { cause: error })
     }
@@ -36,12 +46,9 @@ export class JourneyPage {
   }
 
   /** Looks until it is there. The condition may ask the page for more. */
-  async waitFor(
-    label: string,
-    isThere: (snapshot: RendererSnapshot) => boolean | Promise<boolean>,
-    limitMs = WAIT_LIMIT_MS,
-  ): Promise<void> {
-    const end = this.#clock.now().getTime() + limitMs
+  async waitFor(label: string, isThere: (snapshot: RendererSnapshot) => boolean | Promise<boolean>): Promise<void> {
+    this.#step = label
+    const end = this.#clock.now().getTime() + WAIT_LIMIT_MS
     for (;;) {
       const isLastLook = this.#clock.now().getTime() >= end // a machine that stood still until now gets one more
       const snapshot = await this.snapshot()
@@ -69,6 +76,16 @@ export class JourneyPage {
 
   pressEnter(element: ElementPath, missing: string): Promise<void> {
     return this.#act(pressEnter(element), missing)
+  }
+
+  async #answered<Answer>(answer: Promise<Answer>): Promise<Answer> {
+    const silence = Promise.withResolvers<never>()
+    const giveUp = () => silence.reject(new Error(`The window has not answered for a minute at "${this.#step}".`))
+    // In two halves: a machine that stood still through one has yet to read the answer.
+    let cancel = this.#clock.after(ANSWER_LIMIT_MS / 2, () => {
+      cancel = this.#clock.after(ANSWER_LIMIT_MS / 2, giveUp)
+    })
+    return Promise.race([answer, silence.promise]).finally(() => cancel())
   }
 
   async #act(script: string, missing: string): Promise<void> {

@@ -14,8 +14,8 @@ const COMPLETED = `Completed "${TASK_TITLE}"`
 
 /** Ends when all steps of the phase have passed, and fails with the first that doesn't. */
 export async function runStatefulSmoke(window: AppWindow, phase: StatefulSmokePhase, clock: Clock): Promise<void> {
-  await window.loaded
   const page = new JourneyPage(window.page, clock)
+  await page.load('first load', window.loaded)
   if (phase === 'verify') {
     await page.waitFor('app shell after relaunch', isMailRenamed)
     await page.waitFor('persisted route preference after relaunch', () => isRouteStored(page))
@@ -25,8 +25,9 @@ export async function runStatefulSmoke(window: AppWindow, phase: StatefulSmokePh
   await closeWhatsNew(page)
   await exerciseMail(page)
   await completeAndUndoTask(page)
+  await window.focus() // a field can be left, and so saved, only where one can type
   await renameSidebarMail(page)
-  await window.page.reload()
+  await page.load('reload', window.page.reload())
   await verifyRestoredState(page)
 }
 
@@ -93,7 +94,6 @@ async function renameSidebarMail(page: JourneyPage): Promise<void> {
   await page.rightClick(MAIL_ROW, 'Mail sidebar row is missing.')
   await page.waitFor('sidebar row menu', ({ text }) => text.includes('Rename…'))
   await page.click([['[role="menuitem"]', /^Rename…$/]], 'Sidebar Rename action is missing.')
-  // Enter saves by leaving the field, and only what has the focus can be left.
   const hasFocus = `document.querySelector('${NAME_FIELD}:focus') !== null`
   await page.waitFor('sidebar rename field', async () => (await page.evaluate(hasFocus)) === true)
   await page.setInput(NAME_FIELD, NEW_NAME)

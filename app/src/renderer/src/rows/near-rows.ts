@@ -23,15 +23,16 @@ export function nearRows(list: () => HTMLElement | null): NearRows {
   const rows = new Map<Element, (isNear: boolean) => void>()
   let near: readonly Element[] = []
 
-  const look = () => {
+  const tellRows = (begin: (change: () => void) => void) => {
     const all = [...(list()?.children ?? [])]
     const from = placeOf(all, ({ bottom }) => bottom >= -BEYOND)
     const to = placeOf(all, ({ top }) => top > innerHeight + BEYOND)
     const [before, now] = [new Set(near), new Set(all.slice(from, to))]
     near = [...now]
-    for (const row of before.difference(now)) rows.get(row)?.(false)
-    for (const row of now.difference(before)) rows.get(row)?.(true)
+    for (const row of before.difference(now)) begin(() => rows.get(row)?.(false))
+    for (const row of now.difference(before)) begin(() => rows.get(row)?.(true))
   }
+  const look = () => tellRows((change) => change())
   /** How far the near rows reach beyond the window, on the side where that is less. */
   const reach = () => {
     const { firstElementChild, lastElementChild } = list() ?? {}
@@ -45,7 +46,7 @@ export function nearRows(list: () => HTMLElement | null): NearRows {
     const left = reach()
     if (left <= 0)
       flushSync(look) // at once, or an empty place would be seen
-    else if (left < BEYOND - STEP) startTransition(look)
+    else if (left < BEYOND - STEP) tellRows(startTransition) // one by one: React takes many in one for a fault
   }
   return {
     look,

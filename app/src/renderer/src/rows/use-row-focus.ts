@@ -1,5 +1,6 @@
 import { type RefCallback, useEffect, useLayoutEffect, useState } from 'react'
 import { focusStops } from '../components/dialog/focus-stops.ts'
+import { isShown } from '../components/is-shown.ts'
 
 /** Always the same object. */
 export interface RowFocus {
@@ -32,18 +33,24 @@ function focusInRows() {
   let place = 0 // of the row that had the focus last
   let timer: ReturnType<typeof setTimeout> | undefined
 
+  /** What has the focus, or had it last. Null before there was any, and undefined when the user has left it. */
+  let focused: Element | null | undefined = null
+
   const elementAt = (index: number) => elements.get(triageFocusId(drawn, index) ?? '')
-  const isLost = () => document.activeElement === null || document.activeElement === document.body
+  const isOnPage = () => document.activeElement === null || document.activeElement === document.body
   const bringBack = () => {
-    if (isLost()) elementAt(place)?.focus({ preventScroll: true })
+    if (!isOnPage()) return
+    if (focused && canHaveFocus(focused)) focused = undefined // a click beside everything: no letter is meant for a row
+    if (focused !== undefined) elementAt(place)?.focus({ preventScroll: true })
   }
   /** Whoever opened a layer puts the focus back by itself, when the layer has gone. */
   const look = () => {
-    if (!isLost()) return
+    if (!isOnPage()) return
     clearTimeout(timer)
     timer = setTimeout(bringBack)
   }
   const note = ({ target }: FocusEvent) => {
+    focused = target as Element
     const index = drawn.findIndex((id) => elements.get(id)?.contains(target as Node))
     if (index >= 0) place = index
   }
@@ -96,4 +103,8 @@ function focusInRows() {
       }
     },
   }
+}
+
+function canHaveFocus(element: Element): boolean {
+  return element.isConnected && isShown(element) && !element.matches(':disabled') && !element.closest('[inert]')
 }

@@ -13,12 +13,14 @@ import './ContextMenu.css'
 export interface ContextMenuProps {
   readonly at: MenuAnchor
   readonly items: readonly MenuItem[]
+  /** What it is read out as. */
+  readonly label?: string
   /** The owner removes the menu then. It may be called again before that. */
   readonly onClose: () => void
 }
 
 /** The menu of a row, drawn over the view at the point where it was asked for. */
-export function ContextMenu({ at, items, onClose }: ContextMenuProps) {
+export function ContextMenu({ at, items, label = 'Actions on this thread', onClose }: ContextMenuProps) {
   const { x, y } = at
   const place = useRef<HTMLDivElement>(null)
   const opener = useMenuOpener(at)
@@ -34,7 +36,7 @@ export function ContextMenu({ at, items, onClose }: ContextMenuProps) {
         key={`${x} ${y}`}
         opener={opener}
         isAtPoint
-        aria-label="Actions on this thread"
+        aria-label={label}
         onClose={onClose}
         onClick={keepInside}
         onContextMenu={keepInside}

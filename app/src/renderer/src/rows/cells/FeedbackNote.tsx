@@ -50,7 +50,7 @@ export function FeedbackNote({ saving, disabled, becomesRule = true, onSubmit, o
         onKeyDown={({ key, nativeEvent, currentTarget }) => {
           if (key !== 'Escape' || nativeEvent.isComposing) return
           if (text === '') onCancel()
-          else currentTarget.blur() // back to the list, with all that was written
+          else currentTarget.closest<HTMLElement>('[tabindex]')?.focus() // the row, with all that was written
         }}
       />
       <div className="feedback-note__actions">

@@ -52,8 +52,14 @@ interface Spell {
   readonly startedAt: number
 }
 
+export interface RowMenuOptions {
+  readonly onChanged: () => void
+  /** What the menu is read out as, for rows that stand for no mail. */
+  readonly label?: string
+}
+
 /** The context menu of a view's rows, and what comes of its items: progress, the result, and Undo. */
-export function useRowMenu({ onChanged }: { readonly onChanged: () => void }): RowMenu {
+export function useRowMenu({ onChanged, label }: RowMenuOptions): RowMenu {
   const [menu, setMenu] = useState<{ readonly at: MenuAnchor; readonly items: readonly MenuItem[] } | null>(null)
   const [spells, setSpells] = useState<readonly Spell[]>([])
   const [result, setResult] = useState<RowMenuResult | null>(null)
@@ -119,7 +125,7 @@ export function useRowMenu({ onChanged }: { readonly onChanged: () => void }): R
     feedbackVisible: result !== null || showsProgress,
     overlays: (
       <>
-        {menu && <ContextMenu {...menu} onClose={() => setMenu(null)} />}
+        {menu && <ContextMenu {...menu} label={label} onClose={() => setMenu(null)} />}
         {showsProgress && <ProgressBar note={shown.note} startedAt={shown.startedAt} activity={activity} />}
         {result && (
           <ResultBar result={result} busy={busy} onUndo={() => undo(result.undo)} onDismiss={() => setResult(null)} />

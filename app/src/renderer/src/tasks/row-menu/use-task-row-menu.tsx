@@ -30,7 +30,7 @@ export interface TaskRowMenu {
 /** The menu of every row that stands for a task, and all that comes of it. A screen has one for all its rows. */
 export function useTaskRowMenu(options: TaskRowMenuOptions): TaskRowMenu {
   const { knownOwners, selection, clearSelection, actionIdFor, onChanged } = options
-  const runner = useRowMenu({ onChanged })
+  const runner = useRowMenu({ onChanged, label: 'Actions on this task' })
   const feedback = useRef<HTMLDivElement>(null)
   useShortWay(feedback, runner.feedbackVisible)
   const [handedOver, setHandedOver] = useState<TaskRowTarget | null>(null)

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import type { AgentConfig } from '#shared/views/agents.ts'
 import type { TaskDetailView } from '#shared/views/tasks.ts'
-import type { OpenThread } from '../../thread-window/use-thread-modal.tsx'
+import { type OpenThread, useThreadModal } from '../../thread-window/use-thread-modal.tsx'
 import type { ChatFocusRequest } from '../../window/chat-focus-request.ts'
 import { TaskWorkspace } from './TaskWorkspace.tsx'
 
@@ -14,8 +14,6 @@ export interface TaskWorkspaceOptions {
   readonly onTaskReturned: () => void
   /** Something was written. */
   readonly onChanged: () => void
-  /** The workspace has gone: the task's mail is to take its place. */
-  readonly onOpenThread: (thread: OpenThread, taskId: string) => void
   readonly onAskVesk: (request: ChatFocusRequest) => void
 }
 
@@ -26,13 +24,15 @@ export interface TaskReturn {
 
 export interface TaskWorkspaceAccess {
   readonly open: (taskId: string) => void
+  /** For a mail that is read without its task. */
+  readonly openThread: (thread: OpenThread) => void
   /** For the screen to place, wherever it likes. */
-  readonly workspace: ReactNode
+  readonly overlays: ReactNode
 }
 
-/** The one task that is open over a screen. */
+/** The one task that is open over a screen, or the mail that it comes from. Whoever has read that is back at the task. */
 export function useTaskWorkspace(options: TaskWorkspaceOptions): TaskWorkspaceAccess {
-  const { agents, returnToTask, onTaskReturned, onChanged, onOpenThread, onAskVesk } = options
+  const { agents, returnToTask, onTaskReturned, onChanged, onAskVesk } = options
   const [taskId, open] = useState<string | null>(null)
   const bringBack = useEffectEvent((task: TaskReturn) => {
     open(task.id)
@@ -42,6 +42,11 @@ export function useTaskWorkspace(options: TaskWorkspaceOptions): TaskWorkspaceAc
     if (returnToTask) bringBack(returnToTask)
   }, [returnToTask])
 
+  const [taskBehind, setTaskBehind] = useState<string | null>(null)
+  const reader = useThreadModal(onChanged, () => {
+    open(taskBehind)
+    setTaskBehind(null)
+  })
   const close = () => open(null)
   const workspace = taskId !== null && (
     <TaskWorkspace
@@ -51,9 +56,11 @@ export function useTaskWorkspace(options: TaskWorkspaceOptions): TaskWorkspaceAc
       onClose={close}
       onChanged={onChanged}
       onOpenThread={(task) => {
-        close()
         const thread = threadOf(task)
-        if (thread) onOpenThread(thread, taskId)
+        if (!thread) return
+        close()
+        setTaskBehind(taskId)
+        reader.open(thread)
       }}
       onAskVesk={(request) => {
         close()
@@ -61,7 +68,13 @@ export function useTaskWorkspace(options: TaskWorkspaceOptions): TaskWorkspaceAc
       }}
     />
   )
-  return { open, workspace }
+  const overlays = (
+    <>
+      {reader.modal}
+      {workspace}
+    </>
+  )
+  return { open, openThread: reader.open, overlays }
 }
 
 /** The mail that a task comes from, as the reader opens it. */

@@ -166,6 +166,20 @@ test('planning ends with Escape, and on the day where the task is already', asyn
   expect(bridge.calls('setTaskDue')).toEqual([])
 })
 
+test('while something is planned, the arrows lead to its day', async () => {
+  await show()
+  card('Some day').focus()
+  const day = (...keys: readonly string[]) => {
+    for (const key of keys) fireEvent.keyDown(document.activeElement ?? document.body, { key })
+    return document.activeElement?.ariaLabel
+  }
+  expect(day('ArrowDown')).toBe(null)
+  expect(day('p', 'ArrowDown')).toBe('Plan the selected item on Aug 19, 2026')
+  expect(day('ArrowDown', 'ArrowRight')).toBe('Plan the selected item on Aug 27, 2026')
+  expect(day('ArrowDown', 'ArrowDown')).toBe('Plan the selected item on Sep 3, 2026') // where the days end
+  expect(day('ArrowLeft', 'ArrowUp')).toBe('Plan the selected item on Aug 26, 2026')
+})
+
 test('what waits for others gets its day as a new task, and the form stays until that is written', async () => {
   await show()
   bridge.answers.createTask = () => null

@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from 'react'
+import { type KeyboardEvent, useMemo, useRef, useState } from 'react'
 import { DEFAULT_VIEW_PREFS } from '#shared/default-view-prefs.ts'
 import { Button } from '../../components/Button.tsx'
 import { ErrorNote } from '../../components/notes/ErrorNote.tsx'
@@ -17,6 +17,7 @@ import { CalendarToolbar } from './CalendarToolbar.tsx'
 import type { CalendarActions } from './calendar-actions.ts'
 import { type EntryList, listsOf } from './calendar-entries.ts'
 import { calendarTitle, calendarWindow } from './calendar-model.ts'
+import { goToDay } from './grid/day-keys.ts'
 import { KindFilters } from './KindFilters.tsx'
 import { useCalendarRange } from './state/use-calendar-range.ts'
 import { usePlanner } from './state/use-planner.ts'
@@ -67,12 +68,18 @@ export function Calendar({ status, onRefresh, onNavigate, ...forTasks }: Calenda
     travelOn()
   }
 
+  const press = (event: KeyboardEvent<HTMLElement>) => {
+    if (planned === null) return
+    if (event.key === 'Escape') planner.cancel()
+    else goToDay(event)
+  }
+
   const failure = planner.failure || calendar.failure
   const title = calendarTitle(anchor, mode)
   return (
     <>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: Escape means the whole screen */}
-      <div ref={screen} className="calendar" data-planning={planned !== null} onKeyDown={planner.pressKey}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: while something is planned, its keys mean the whole screen */}
+      <div ref={screen} className="calendar" data-planning={planned !== null} onKeyDown={press}>
         <ViewHeader
           title="Calendar"
           meta={lists ? `${title} · ${countOf(lists.entries)}` : waitingLine(failure)}

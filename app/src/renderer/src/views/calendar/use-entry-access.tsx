@@ -5,7 +5,6 @@ import { useMailRowMenu } from '../../mail-row/use-mail-row-menu.tsx'
 import type { TaskRowTarget } from '../../tasks/row-menu/task-menu.ts'
 import { useTaskRowMenu } from '../../tasks/row-menu/use-task-row-menu.tsx'
 import { type TaskWorkspaceOptions, useTaskWorkspace } from '../../tasks/workspace/use-task-workspace.tsx'
-import { useThreadModal } from '../../thread-window/use-thread-modal.tsx'
 import { allEntries } from './calendar-entries.ts'
 
 export interface EntryAccess {
@@ -19,24 +18,10 @@ export interface EntryAccess {
 const NO_SELECTION = { selection: new Set<string>(), clearSelection: () => {} }
 
 /** Where an entry leads: to its task or its conversation, and to the menu of that. */
-export function useEntryAccess(
-  range: CalendarRangeView | undefined,
-  options: Omit<TaskWorkspaceOptions, 'onOpenThread'>,
-): EntryAccess {
+export function useEntryAccess(range: CalendarRangeView | undefined, options: TaskWorkspaceOptions): EntryAccess {
   const { agents, onChanged } = options
   const entries = useMemo(() => (range ? allEntries(range) : []), [range])
-  const [taskBehind, setTaskBehind] = useState<string | null>(null) // its mail is being read, and then it comes back
-  const reader = useThreadModal(onChanged, () => {
-    if (taskBehind !== null) task.open(taskBehind)
-    setTaskBehind(null)
-  })
-  const task = useTaskWorkspace({
-    ...options,
-    onOpenThread(thread, taskId) {
-      setTaskBehind(taskId)
-      reader.open(thread)
-    },
-  })
+  const task = useTaskWorkspace(options)
   const taskMenu = useTaskRowMenu({
     ...NO_SELECTION,
     knownOwners: useMemo(() => ownersOf(entries), [entries]),
@@ -54,7 +39,7 @@ export function useEntryAccess(
   const [lastMenu, setLastMenu] = useState<'task' | 'mail'>('mail')
 
   const openThread = ({ threadId, title, meta }: CalendarEntryView) => {
-    if (threadId !== null) reader.open({ threadId, subject: title, meta: meta ?? undefined })
+    if (threadId !== null) task.openThread({ threadId, subject: title, meta: meta ?? undefined })
   }
   /** Both say in the same place what came of them. The last one lies on top. */
   const menus = [
@@ -74,9 +59,8 @@ export function useEntryAccess(
     },
     overlays: (
       <>
-        {reader.modal}
+        {task.overlays}
         {lastMenu === 'task' ? menus.toReversed() : menus}
-        {task.workspace}
       </>
     ),
   }

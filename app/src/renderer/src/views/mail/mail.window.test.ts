@@ -248,8 +248,9 @@ describe('in a Gmail mailbox', () => {
     await expect.poll(place).toBe(9000)
     await page.keyboard.press('j')
     await expect.poll(place).toBe(0)
-    await page.keyboard.press('Control+k')
-    await page.keyboard.press('k')
+    await press('Control+k', 'Escape') // the palette came and went, and the reader has the keys again
+    expect(await place()).toBe(0)
+    await press('k')
     await expect.poll(place).toBe(9000)
     await page.keyboard.press('Backspace')
     await expect.poll(focused).toContain('Stock list')

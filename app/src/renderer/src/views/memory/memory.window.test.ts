@@ -36,12 +36,12 @@ async function learn(vendor: string, statements: number): Promise<void> {
   }))
   agents.codex.know(`${vendor}, ask me first.`, { entries })
   const { mailbox } = mail.service
-  mailbox.add({ folder: 'sentitems', from: mailbox.address, subject: vendor, text: `${vendor}, ask me first.` })
+  const sent = { folder: 'sentitems', from: mailbox.address, receivedAt: new Date(Date.now() - 60_000).toISOString() }
+  mailbox.add({ ...sent, subject: vendor, text: `${vendor}, ask me first.` })
   const { total } = await counts()
   const available = () => page.evaluate<number>('tolvane.backfillState().then((state) => state.availableMessages)')
   while ((await available()) < mailbox.in('sentitems').length) await page.evaluate('tolvane.syncNow()')
   await page.evaluate('tolvane.startBackfill()')
-  await page.waitForTimeout(3000); console.log(await page.evaluate('tolvane.backfillState()'), await counts(), agents.codex.completions().length, agents.codex.completions().map(c => [c.prompt?.slice(-300), c.refusal]), agents.codex.state)
   await vi.waitUntil(async () => (await counts()).total === total + statements, { timeout: WAIT_LIMIT_MS })
 }
 const counts = () => page.evaluate<MemoryCounts>('tolvane.memoryCounts()')

@@ -201,3 +201,25 @@ test('why an agent did not run stays in sight when the list has been read again'
   expect(alerts()).toEqual([error])
   expect(bridge.calls('taskCounts').length).toBeGreaterThan(1)
 })
+
+test('whoever has read the mail of an open task is back at the task', async () => {
+  const mail = { threadId: 't1', threadSubject: 'Racks', from: 'Ana' }
+  tasks = [task('Call', mail)]
+  bridge.answers.taskDetail = (id) => ({ ...task(id, mail), notes: [] })
+  bridge.answers.threadMessages = () => []
+  await show()
+  const closeTop = async (title: string) => {
+    fireEvent.keyDown(screen.getByRole('dialog', { name: title }), { key: 'Escape' })
+    await settle(500)
+  }
+  fireEvent.click(row('Call').getByRole('button', { name: 'Call' }))
+  await settle()
+  await press('Open email thread')
+  await closeTop('Racks')
+  await closeTop('Call')
+  expect(screen.queryByRole('dialog')).toBeNull()
+
+  await press('Read the source message for Call')
+  await closeTop('Racks')
+  expect(screen.queryByRole('dialog')).toBeNull()
+})

@@ -13,7 +13,6 @@ import { type NewTask, NewTaskForm } from '../../task-forms/NewTaskForm.tsx'
 import type { TaskRowTarget } from '../../tasks/row-menu/task-menu.ts'
 import { useTaskRowMenu } from '../../tasks/row-menu/use-task-row-menu.tsx'
 import { type TaskWorkspaceOptions, threadOf, useTaskWorkspace } from '../../tasks/workspace/use-task-workspace.tsx'
-import { useThreadModal } from '../../thread-window/use-thread-modal.tsx'
 import { useTicker } from '../../window/agent-runs/use-ticker.ts'
 import { useChatChanges } from '../../window/chat-changes.ts'
 import { TaskFoot } from './TaskFoot.tsx'
@@ -47,8 +46,7 @@ export function Tasks({ status, onRefresh, ...forWorkspace }: TasksProps) {
   const changes = useTaskChanges(changed)
   const runs = useTaskRuns(changes.attempt, changed)
 
-  const reader = useThreadModal(changed)
-  const { open, workspace } = useTaskWorkspace({ ...forWorkspace, onChanged: changed, onOpenThread: reader.open })
+  const { open, openThread, overlays } = useTaskWorkspace({ ...forWorkspace, onChanged: changed })
   const menu = useTaskRowMenu({
     knownOwners: list.owners,
     selection: EMPTY_SELECTION,
@@ -58,7 +56,7 @@ export function Tasks({ status, onRefresh, ...forWorkspace }: TasksProps) {
   })
   const openSource = (task: TaskRowView) => {
     const thread = threadOf(task)
-    if (thread) reader.open(thread)
+    if (thread) openThread(thread)
   }
   const rowFocus = useRowFocus(useMemo(() => rows?.map(({ id }) => id) ?? [], [rows]))
   const on = useSteady<TaskRowActions>({
@@ -92,10 +90,9 @@ export function Tasks({ status, onRefresh, ...forWorkspace }: TasksProps) {
           </>
         )}
       </div>
-      {reader.modal}
+      {overlays}
       {menu.overlays}
       {isAdding && <NewTaskForm onSubmit={add} onClose={() => setIsAdding(false)} />}
-      {workspace}
     </>
   )
 }

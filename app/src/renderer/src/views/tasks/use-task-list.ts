@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { TaskCountsView, TaskRowView } from '#shared/views/tasks.ts'
 import { useReading } from '../../hooks/use-reading.ts'
+import { withOldRecords } from '../../rows/with-old-records.ts'
 import type { TabId } from './task-tabs.ts'
 
 export const TASK_PAGE = 200
@@ -47,7 +48,7 @@ export function useTaskList(again: string): TaskList {
     },
     onRead([rows, counts, delegated]) {
       const owners = new Set(delegated.flatMap(({ owner }) => owner ?? []))
-      setLast({ subject, rows: withOldRows(rows, last.rows), counts, owners: [...owners].sort() })
+      setLast({ subject, rows: withOldRecords(rows, last.rows, ({ id }) => id), counts, owners: [...owners].sort() })
     },
     onFailure: setFailure,
   })
@@ -64,13 +65,4 @@ export function useTaskList(again: string): TaskList {
     failure,
     refresh,
   }
-}
-
-/** Each answer brings new records, also of tasks that have not changed. With the old ones their rows need not be drawn anew. */
-function withOldRows(rows: readonly TaskRowView[], before: readonly TaskRowView[]): readonly TaskRowView[] {
-  const known = new Map(before.map((row) => [row.id, row]))
-  return rows.map((row) => {
-    const old = known.get(row.id)
-    return JSON.stringify(old) === JSON.stringify(row) && old ? old : row
-  })
 }

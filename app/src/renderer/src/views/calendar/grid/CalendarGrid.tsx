@@ -1,4 +1,4 @@
-import { useMemo, useState } from 'react'
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { LocalDay } from '#shared/views/values.ts'
 import { Button } from '../../../components/Button.tsx'
 import type { Navigate } from '../../../window/view-ids.ts'
@@ -25,9 +25,12 @@ export function CalendarGrid(props: CalendarGridProps) {
   const { days, entries, total, today, mode, travel, planned, on, onNavigate } = props
   const [expandedDay, setExpandedDay] = useState<LocalDay | null>(null)
   const entriesOf = useMemo(() => new Map(days.map((day) => [day, entriesOn(entries, day)])), [days, entries])
+  const grid = useRef<HTMLElement>(null)
+  useLayoutEffect(() => showToday(grid.current), [])
   const [toggle] = useState(() => (day: LocalDay) => setExpandedDay((last) => (last === day ? null : day)))
   return (
     <section
+      ref={grid}
       className="calendar-grid"
       aria-label={`${mode === 'month' ? 'Month' : 'Week'} calendar`}
       data-mode={mode}
@@ -59,4 +62,10 @@ export function CalendarGrid(props: CalendarGridProps) {
       )}
     </section>
   )
+}
+
+/** In a narrow window the days scroll sideways, and today may stand at their end. */
+function showToday(grid: HTMLElement | null): void {
+  const today = grid?.querySelector('[data-today=true]')
+  if (grid && today) grid.scrollLeft += today.getBoundingClientRect().right - grid.getBoundingClientRect().right
 }

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useState } from 'react'
+import { useState } from 'react'
 import type { CalendarEntryView, CalendarRangeView } from '#shared/views/calendar.ts'
 import type { LocalDay } from '#shared/views/values.ts'
 import { ipcErrorMessage } from '../../../ipc-error-message.ts'
@@ -82,8 +82,7 @@ export function usePlanner({ range, move }: CalendarRange, onChanged: () => void
       announce(`Planning ${entry.title}. Move to a day and activate its plus button, or press Escape to cancel.`)
     },
     endDrag: () => setPlanned(null),
-    pressKey(event: KeyboardEvent) {
-      if (event.key !== 'Escape' || !planned) return
+    cancel() {
       setPlanned(null)
       announce('Calendar planning cancelled.')
     },

@@ -19,16 +19,19 @@ export function MoveDialog({ source, locations, onClose, onMove }: MoveDialogPro
   }
   return (
     <Dialog title="Move to…" width={420} onClose={onClose}>
-      {destinations.length === 0 && <p>There is no other folder or label to move mail to.</p>}
-      <ul className="move-dialog">
-        {destinations.map((location) => (
-          <li key={location.id}>
-            <button type="button" className="move-dialog__destination" onClick={() => choose(location.id)}>
-              {locationName(location)}
-            </button>
-          </li>
-        ))}
-      </ul>
+      {destinations.length === 0 ? (
+        <p>There is no other folder or label to move mail to.</p>
+      ) : (
+        <ul className="move-dialog">
+          {destinations.map((location) => (
+            <li key={location.id}>
+              <button type="button" className="move-dialog__destination" onClick={() => choose(location.id)}>
+                {locationName(location)}
+              </button>
+            </li>
+          ))}
+        </ul>
+      )}
     </Dialog>
   )
 }
