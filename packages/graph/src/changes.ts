@@ -7,7 +7,7 @@ import type { GraphClient } from './graph-client.ts'
 import { folderPath, isGone, wholeList } from './graph-requests.ts'
 import type { KeptFolders } from './kept-folders.ts'
 import { MESSAGE_FIELDS, type MessageReader } from './message-reader.ts'
-import { changesSince, latestChange } from './recent-changes.ts'
+import { changesSince, type KnownChanges, latestChange, latestKnown } from './recent-changes.ts'
 
 /** Messages in a page of those that are read one by one. */
 const PAGE_SIZE = 50
@@ -28,9 +28,8 @@ export async function* changes(
   context: SyncContext,
 ): AsyncGenerator<SyncPage> {
   if (scopes.length === 0) return
-  const known = scopes.flatMap(({ cursor }) => readCursor(cursor)?.knownUntil ?? [])
-  const knownUntil = known.sort().at(-1) ?? (await latestChange(feed.client))
-  const pass = new Pass(feed, scopes, context, knownUntil)
+  const known = latestKnown(scopes.flatMap(({ cursor }) => readCursor(cursor)?.known ?? []))
+  const pass = new Pass(feed, scopes, context, known ?? (await latestChange(feed.client)))
   for (const scope of scopes) {
     try {
       yield* pass.folder(scope)
@@ -47,18 +46,18 @@ class Pass {
   readonly #watched: ReadonlySet<string>
   readonly #current: CurrentMessages
   readonly #context: SyncContext
-  readonly #knownUntil: string | undefined
+  readonly #known: KnownChanges | undefined
   /** The messages that were told of, each as its feed last marked it. */
-  readonly #told = new Map<string, string | undefined>()
+  readonly #told = new Map<string, DeltaEntry['@odata.etag']>()
   /** The last scope that was read to its end, and where it goes on. */
   #latest: { readonly scope: SyncScope; readonly cursor: FolderCursor } | null = null
 
-  constructor(feed: Feed, scopes: readonly SyncScope[], context: SyncContext, knownUntil: string | undefined) {
+  constructor(feed: Feed, scopes: readonly SyncScope[], context: SyncContext, known: KnownChanges | undefined) {
     this.#feed = feed
     this.#watched = new Set(scopes.map(({ scope }) => scope))
     this.#current = new CurrentMessages(feed.client, feed.reader, feed.keptFolders.look(), context)
     this.#context = context
-    this.#knownUntil = knownUntil
+    this.#known = known
   }
 
   async *folder(scope: SyncScope): AsyncGenerator<SyncPage> {
@@ -77,7 +76,7 @@ class Pass {
         if (isRemoved(entry)) listed?.delete(entry.id)
         else listed?.add(entry.id)
       }
-      const cursor = { link, isListing: isListing && !isLast, knownUntil: this.#knownUntil }
+      const cursor = { link, isListing: isListing && !isLast, known: this.#known }
       const ids = isListing && isLast ? [...(listed ?? (await idsIn(this.#feed.client, folderId)))] : null
       yield {
         scope: folderId,
@@ -96,10 +95,10 @@ class Pass {
    * changed in the mailbox since the last pass.
    */
   async *elsewhere(): AsyncGenerator<SyncPage> {
-    if (!this.#latest || !this.#knownUntil) return
-    const changed = await changesSince(this.#feed.client, this.#knownUntil)
-    const knownUntil = changed.at(-1)?.lastModifiedDateTime
-    if (!knownUntil) return
+    if (!this.#latest || !this.#known) return
+    const recent = await changesSince(this.#feed.client, this.#known)
+    if (!recent) return
+    const { changed, known } = recent
     const { scope, cursor } = this.#latest
     const missed = changed.filter(
       (message) => !this.#isTold(message) && this.#isOurs(message.id, message.parentFolderId),
@@ -111,7 +110,7 @@ class Pass {
         scope: scope.scope,
         label: scope.label,
         ...this.#sorted(await mapBounded(page, 3, ({ id }) => this.#standing(id))),
-        cursor: isLast ? writtenCursor({ ...cursor, knownUntil }) : undefined,
+        cursor: isLast ? writtenCursor({ ...cursor, known }) : undefined,
         wasFullResync: false,
       }
     }
@@ -134,7 +133,7 @@ class Pass {
 
   /** As it is now: something may have happened to the message since its feed told of it. */
   #isTold({ id, '@odata.etag': mark }: DeltaEntry): boolean {
-    return mark !== undefined && this.#told.get(id) === mark
+    return !!mark && this.#told.get(id) === mark
   }
 
   /** The feed says neither where a removed message went nor all of a changed one. */

@@ -11,7 +11,6 @@ const PAGE_SIZES = [50, 5]
 /** A message that is new, the id and changed fields of a known one, or the id of one that left the folder. */
 export type DeltaEntry = Partial<GraphMessage> & {
   readonly id: string
-  readonly '@odata.etag'?: string
   readonly '@removed'?: unknown
 }
 

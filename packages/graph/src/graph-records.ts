@@ -28,6 +28,8 @@ export type GraphMessage = Sent<{
   isDraft: boolean
   hasAttachments: boolean
   webLink: string
+  /** Each change of the message gives it another one. */
+  '@odata.etag': string
 }>
 
 export type GraphFolder = Sent<{

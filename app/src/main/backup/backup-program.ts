@@ -1,10 +1,17 @@
 import { parentPort, workerData } from 'node:worker_threads'
+import { type BackupToWrite, createBackupArchive } from './archive.ts'
+import { copyStore, type StoreCopy } from './copy-store.ts'
 import { readBackup, type StagedBackup } from './read-backup.ts'
-import { type StoreBackup, writeBackup } from './write-backup.ts'
 
 /* The program of a thread that does one of these and ends. */
 
-export type BackupWork = { readonly write: StoreBackup } | { readonly read: StagedBackup }
+export type BackupWork =
+  { readonly copy: StoreCopy } | { readonly write: BackupToWrite } | { readonly read: StagedBackup }
 
-const work: BackupWork = workerData
-parentPort?.postMessage(await ('write' in work ? writeBackup(work.write) : readBackup(work.read)))
+parentPort?.postMessage(await done(workerData))
+
+async function done(work: BackupWork): Promise<string | undefined> {
+  if ('read' in work) return readBackup(work.read)
+  if ('copy' in work) await copyStore(work.copy)
+  else await createBackupArchive(work.write)
+}

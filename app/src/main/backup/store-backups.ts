@@ -1,4 +1,5 @@
 import { once } from 'node:events'
+import { rm } from 'node:fs/promises'
 import path from 'node:path'
 import { Worker } from 'node:worker_threads'
 import { type Db, schemaVersion } from '@tolvane/core/db/store.ts'
@@ -8,6 +9,7 @@ import type { Outside } from '../outside.ts'
 import type { Secrets } from '../secrets/secrets.ts'
 import { validateBackupPassphrase } from './archive.ts'
 import type { BackupWork } from './backup-program.ts'
+import { snapshotIn } from './copy-store.ts'
 import { StagedRestore } from './staged-restore.ts'
 
 /** In the build the program lies beside this module as well, as JavaScript. */
@@ -39,7 +41,7 @@ export class StoreBackups {
 
   exportStoreBackup(window: AppWindow, passphrase: string): Promise<BackupOutcome> {
     return this.#alone(passphrase, async () => {
-      const { db, storeKey, outside } = this.#store
+      const { storeKey, outside } = this.#store
       const { desktop, clock } = outside
       const destination = await desktop.dialogs.saveFile(window, {
         title: 'Back up TolvaneMail local data',
@@ -47,8 +49,13 @@ export class StoreBackups {
         filter: BACKUP_FILES,
       })
       if (!destination) return { status: 'cancelled' }
-      const snapshot = path.join(desktop.path('userData'), 'backup.snapshot-')
-      await inThread({ write: { databasePath: db.name, storeKey, destination, passphrase, snapshot } })
+      const snapshot = snapshotIn(desktop.path('userData'))
+      try {
+        await this.#copyStore(snapshot)
+        await inThread({ write: { databasePath: snapshot, storeKey, destination, passphrase } })
+      } finally {
+        await rm(snapshot, { force: true })
+      }
       return { status: 'created', fileName: path.basename(destination) }
     })
   }
@@ -75,6 +82,18 @@ export class StoreBackups {
       })
       return { status: 'restarting', fileName: path.basename(source) }
     })
+  }
+
+  /** Meanwhile that thread alone moves what is written into the database file, since it has to know when. */
+  async #copyStore(snapshot: string): Promise<void> {
+    const { db, storeKey } = this.#store
+    const pages = db.pragma('wal_autocheckpoint', { simple: true })
+    db.pragma('wal_autocheckpoint = 0')
+    try {
+      await inThread({ copy: { databasePath: db.name, storeKey, snapshot } })
+    } finally {
+      if (db.open) db.pragma(`wal_autocheckpoint = ${pages}`)
+    }
   }
 
   async #alone(passphrase: string, work: () => Promise<BackupOutcome>): Promise<BackupOutcome> {

@@ -156,8 +156,11 @@ const isImmutable = (call: GraphCall) => call.prefer.includes('IdType="Immutable
 const movingId = (message: GraphRecord) => `${message.id}in${message.parentFolderId}`
 
 function shownMessage(call: GraphCall, message: GraphRecord): object {
-  const etag = `W/"${Buffer.from(message.lastModifiedDateTime).toString('base64')}"`
-  const shown = { '@odata.etag': etag, ...message, id: isImmutable(call) ? message.id : movingId(message) }
+  const shown = {
+    '@odata.etag': `W/"${message.changeKey}"`,
+    ...message,
+    id: isImmutable(call) ? message.id : movingId(message),
+  }
   if (call.select) return shown
   const { internetMessageHeaders: _, singleValueExtendedProperties: __, ...usual } = shown // these only on request
   return usual

@@ -21,7 +21,6 @@ export interface FolderNews {
 export class MailboxLog {
   readonly #clock: Clock
   readonly #events: Event[] = []
-  #lastChange = 0
 
   constructor(clock: Clock) {
     this.#clock = clock
@@ -32,10 +31,9 @@ export class MailboxLog {
     return this.#events.length
   }
 
-  /** Each change has a second of its own: with a clock that stands still, they would all look like one. */
   add(message: GraphRecord, kind: Event['kind'], fields: readonly string[] = []): void {
-    this.#lastChange = Math.max(this.#clock.now().getTime(), this.#lastChange + 1000)
-    message.lastModifiedDateTime = wholeSeconds(new Date(this.#lastChange))
+    message.lastModifiedDateTime = wholeSeconds(this.#clock.now())
+    message.changeKey = Buffer.from(`change ${this.version}`).toString('base64')
     this.#events.push({ messageId: message.id, folderId: message.parentFolderId, kind, fields })
   }
 

@@ -36,8 +36,8 @@ function filterOf(filter: string | null): (message: GraphRecord) => boolean {
     const [id, value] = texts
     return (message) => message.singleValueExtendedProperties.some((each) => each.id === id && each.value === value)
   }
-  const [, since] = /^lastModifiedDateTime gt (\d{4}-\d\d-\d\dT\d\d:\d\d:\d\dZ)$/.exec(filter) ?? []
-  if (since) return (message) => message.lastModifiedDateTime > since
+  const [, since] = /^lastModifiedDateTime ge (\d{4}-\d\d-\d\dT\d\d:\d\d:\d\dZ)$/.exec(filter) ?? []
+  if (since) return (message) => message.lastModifiedDateTime >= since
   throw new UnknownRequest(400, 'ErrorInvalidUrlQueryFilter', `The fake doesn't know the filter "${filter}".`)
 }
 

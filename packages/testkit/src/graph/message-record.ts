@@ -23,6 +23,8 @@ export interface GraphRecord {
   sentDateTime: string
   /** The service counts whole seconds. */
   lastModifiedDateTime: string
+  /** Another one after each change. */
+  changeKey: string
   isRead: boolean
   isDraft: boolean
   hasAttachments: boolean
@@ -49,6 +51,7 @@ export function messageRecord(given: Partial<GraphRecord> & Pick<GraphRecord, 'p
     receivedDateTime,
     sentDateTime: receivedDateTime,
     lastModifiedDateTime: '',
+    changeKey: '',
     isRead: false,
     isDraft: false,
     hasAttachments: false,

@@ -20,8 +20,17 @@ export interface QuietButtonProps {
 
 /** For what stands beside the text and must not draw the eye from it. */
 export function QuietButton(props: QuietButtonProps) {
-  const { onClick, disabled = false, focusableWhenDisabled = false, title, label, describedBy, expanded, controls, children } =
-    props
+  const {
+    onClick,
+    disabled = false,
+    focusableWhenDisabled = false,
+    title,
+    label,
+    describedBy,
+    expanded,
+    controls,
+    children,
+  } = props
   const isSoft = disabled && focusableWhenDisabled
   return (
     <button

@@ -114,11 +114,12 @@ export class MailMirror {
 
   /**
    * New mail goes to the store's log first. To move it into the file takes half as long as writing it did, so that gets a
-   * step of its own, when the transaction around all this has ended.
+   * step of its own, when the transaction around all this has ended. While a backup is made, another connection does it.
    */
   #tidyLater(): void {
     setImmediate(() => {
-      if (this.#db.open) this.#db.pragma('wal_checkpoint(PASSIVE)')
+      const isMine = this.#db.open && this.#db.pragma('wal_autocheckpoint', { simple: true }) !== 0
+      if (isMine) this.#db.pragma('wal_checkpoint(PASSIVE)')
     })
   }
 

@@ -43,7 +43,10 @@ test.each(MAILBOXES)(
     await choose(page, 'Connect Codex')
     await choose(page, 'I reviewed these limits')
     await choose(page, 'Open Triage')
-    await page.getByRole('button', { name: /^Review .* new thread/ }).first().press('Enter')
+    await page
+      .getByRole('button', { name: /^Review .* new thread/ })
+      .first()
+      .press('Enter')
     await page.locator('main').getByText('Invoice 4711').first().waitFor()
   },
 )

@@ -210,6 +210,7 @@ test('whoever has read the mail of an open task is back at the task', async () =
   await show()
   const closeTop = async (title: string) => {
     fireEvent.keyDown(screen.getByRole('dialog', { name: title }), { key: 'Escape' })
+    await settle() // what was typed is stored first
     await settle(500)
   }
   fireEvent.click(row('Call').getByRole('button', { name: 'Call' }))

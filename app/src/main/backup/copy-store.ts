@@ -1,36 +1,31 @@
-import { rmSync } from 'node:fs'
+import path from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { connectToStore, type Db } from '@tolvane/core/db/store.ts'
 import { storeState } from '@tolvane/core/db/store-state.ts'
-import { type BackupToWrite, createBackupArchive } from './archive.ts'
 import { readFrom, removeFiles, writeNew } from './backup-files.ts'
 
-export interface StoreBackup extends BackupToWrite {
-  /** Where a copy of the store lies meanwhile. The number of the process and ".db" come behind it. */
+export interface StoreCopy {
+  readonly databasePath: string
+  readonly storeKey: string
   readonly snapshot: string
 }
 
-const FEW_PAGES = 1000
+const SNAPSHOT = 'backup.snapshot-'
 const MAX_ATTEMPTS = 100
 const ATTEMPT_EVERY_MS = 20
+const FEW_PAGES = 1000
 
-/** Backs up the store as it is at one moment, while others go on writing in it. */
-export async function writeBackup({ snapshot, ...backup }: StoreBackup): Promise<void> {
-  removeFiles(snapshot)
-  const copy = `${snapshot}${process.pid}.db`
-  try {
-    await copyStore(backup, copy)
-    await createBackupArchive({ ...backup, databasePath: copy })
-  } finally {
-    rmSync(copy, { force: true })
-  }
+export function snapshotIn(folder: string): string {
+  return path.join(folder, `${SNAPSHOT}${process.pid}.db`)
 }
 
-async function copyStore({ databasePath, storeKey }: BackupToWrite, copy: string): Promise<void> {
+/** Copies the store as it is at one moment, while others go on writing in it. */
+export async function copyStore({ databasePath, storeKey, snapshot }: StoreCopy): Promise<void> {
+  removeFiles(path.join(path.dirname(snapshot), SNAPSHOT))
   const db = connectToStore({ file: databasePath, key: storeKey })
   try {
     await holdStill(db)
-    await writeNew(copy, readFrom(databasePath))
+    await writeNew(snapshot, readFrom(databasePath))
     db.exec('COMMIT')
     tidyUp(db)
   } finally {
@@ -57,7 +52,7 @@ async function holdStill(db: Db): Promise<void> {
   throw new Error('The local store is busy. Wait for the current sync to finish and try again.')
 }
 
-/** Much has come in meanwhile, and whoever writes next would have to move all of it into the file first. */
+/** Much may have come in meanwhile. Whoever writes next would else have to move all of it into the file. */
 function tidyUp(db: Db): void {
   let moved = 0
   for (let pages = Number.POSITIVE_INFINITY; pages > FEW_PAGES; ) {
