@@ -47,6 +47,7 @@ export default {
       process.env.TOLVANE_MS_REDIRECT_PORT = String(await freePort())
       process.env.TOLVANE_MS_CLIENT_ID = '11111111-2222-3333-4444-555555555555'
       process.env.TOLVANE_MS_TENANT_ID = 'organizations'
+      desktop.dialogs.fileToSave = path.join(folder, 'mine.tolvanebackup')
       await startApp({ desktop, fetch: fetchThrough(port), clock: systemClock })
       return figures(await everydayCosts(desktop))
     } finally {
@@ -122,6 +123,7 @@ async function everydayCosts(desktop: FakeDesktop): Promise<Cost[]> {
   await ask('tasks')
   await ask('calendarRange', { startDay: '2026-12-01', endDay: '2027-02-01', includeCompleted: true })
   await ask('storeStatus')
+  await ask('backupStore', 'correct horse')
   await ask('backfillState')
 
   const inbox = locations.find(({ id, systemRole }) => systemRole === 'inbox' && id !== 'inbox')

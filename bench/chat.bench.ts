@@ -2,6 +2,7 @@ import path from 'node:path'
 import { openPage } from '@tolvane/testkit/open-page.ts'
 import type { Page } from 'playwright-core'
 import { type Figure, type Group, median } from './figures.ts'
+import { onFullQueue, scrollFigure } from './full-queue.ts'
 import { keyFigures } from './key-time.ts'
 
 const ROUNDS = 7
@@ -9,19 +10,29 @@ const QUESTION = 'Who waits for what? '.repeat(50)
 
 export default {
   title: 'Ask Vesk',
-  async measure() {
-    const page = await openPage(path.join(import.meta.dirname, '../app/src/renderer/kit'))
-    try {
-      await page.getByRole('button', { name: 'Chat', exact: true }).click()
-      return [
-        await openingFigure(page),
-        ...(await keyFigures(page, '.question-box .question-box__text', QUESTION, 'a question')),
-      ]
-    } finally {
-      await page.context().browser()?.close()
-    }
-  },
+  measure: async () => [...(await panelFigures()), await followingFigure()],
 } satisfies Group
+
+async function panelFigures(): Promise<Figure[]> {
+  const page = await openPage(path.join(import.meta.dirname, '../app/src/renderer/kit'))
+  try {
+    await page.getByRole('button', { name: 'Chat', exact: true }).click()
+    return [
+      await openingFigure(page),
+      ...(await keyFigures(page, '.question-box .question-box__text', QUESTION, 'a question')),
+    ]
+  } finally {
+    await page.context().browser()?.close()
+  }
+}
+
+function followingFigure(): Promise<Figure> {
+  return onFullQueue(async (page) => {
+    await page.keyboard.press('c')
+    await page.locator('.chat-panel[data-placement=anchored]').waitFor()
+    return scrollFigure(page, 'a frame while 1,000 rows scroll beside it, 95 of 100')
+  })
+}
 
 /** The conversation is still open. */
 async function openingFigure(page: Page): Promise<Figure> {

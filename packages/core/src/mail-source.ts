@@ -16,6 +16,7 @@ export interface MailSource {
   browsePage?(request: BrowsePageRequest, context: SyncContext): Promise<BrowsePageResult>
   /** The same conversation as the provider holds it now. */
   fetchConversation?(snapshot: ProviderConversationSnapshot): Promise<ProviderConversationSnapshot>
+  /** What it tells as failed may have been done all the same: an answer can get lost, and `after` shows the truth. */
   applyConversationAction?(
     before: ProviderConversationSnapshot,
     action: ProviderConversationAction,
@@ -120,6 +121,8 @@ export interface SyncContext {
   readonly mailbox: string
   /** In lower case. Mail from one of them is the user's own. */
   readonly myAddresses: ReadonlySet<string>
+  /** The provider's id of Sent. Mail there is the user's own, too: they may have other addresses than they sign in with. */
+  readonly sentFolderId?: string
   /**
    * Whether the mirror holds the message of that provider's id. Marks and labels of mail outside the watched folders
    * matter only if it does. For `changes` it holds removed mail too, with text and files: that may come back from the

@@ -38,8 +38,16 @@ test('a mail that was refused with both tokens was not sent', async () => {
   await expect(provider.delivering(WRITE)).rejects.toThrow(NotSentError)
 })
 
-test('a proxy that wants a sign-in says nothing of the grant', async () => {
-  const { provider } = requestsOf([refused(401, 'proxy'), new Response('<h1>Welcome to our hotel</h1>')])
+test('a refusal without a word may be the provider’s, so it gets another token, but says nothing of the grant', async () => {
+  const { provider, asked } = requestsOf([
+    refused(401, ''),
+    Response.json(1),
+    refused(401, ''),
+    refused(401, ''),
+    new Response('<h1>Welcome to our hotel</h1>'),
+  ])
+  expect(await provider.once(WRITE)).toBe(1)
+  expect(asked).toEqual([undefined, 'token 1'])
   await expect(provider.once(WRITE)).rejects.toMatchObject({ status: 401 })
   await expect(provider.once(WRITE)).rejects.toThrow(NoAnswerError)
 })

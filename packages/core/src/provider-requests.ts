@@ -97,10 +97,12 @@ export class ProviderRequests {
       )
       if (response.ok) return response
       const refusal = await this.#toRefusal(response, url)
-      if (refusal.refusesToken && !request.takesNoToken) {
-        if (refusedToken !== undefined) throw this.#notSignedIn(refusal, delivery)
-        refusedToken = token
-        continue
+      if (refusal.status === 401 && token !== undefined) {
+        if (refusedToken === undefined) {
+          refusedToken = token // nothing was done, whoever refused it
+          continue
+        }
+        if (refusal.refusesToken) throw this.#notSignedIn(refusal, delivery)
       }
       const mayRepeat = refusal.isRateLimit || (refusal.isTransient && delivery === 'repeatable')
       const isPatient = refusal.isRateLimit && isInBackground() // giving up would only mean to begin again

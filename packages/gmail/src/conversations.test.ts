@@ -1,4 +1,4 @@
-import type { ProviderConversationSnapshot } from '@tolvane/core/mail-source.ts'
+import type { ProviderConversationSnapshot, ProviderMessageState } from '@tolvane/core/mail-source.ts'
 import { connectedSource } from '@tolvane/testkit/gmail/connected-source.ts'
 import type { FakeMailbox } from '@tolvane/testkit/gmail/fake-mailbox.ts'
 import { expect, test } from 'vitest'
@@ -35,6 +35,9 @@ async function conversation() {
 const labelsIn = (mailbox: FakeMailbox) =>
   ['m0', 'm1', 'm2', 'm3'].map((id) => [...(mailbox.messages.get(id)?.labelIds ?? [])].sort().join(' '))
 
+const labelsOf = ({ isRead, locations }: ProviderMessageState) =>
+  [...locations, ...(isRead ? [] : ['UNREAD'])].sort().join(' ')
+
 const UNCHANGED = ['INBOX UNREAD', 'INBOX UNREAD', 'SENT UNREAD', 'DRAFT UNREAD']
 
 test('a conversation is read as it is now, with our ids where we know them', async () => {
@@ -45,7 +48,7 @@ test('a conversation is read as it is now, with our ids where we know them', asy
     remoteId: 'm2',
     isRead: false,
     isFromMe: true,
-    locations: ['SENT', 'UNREAD'],
+    locations: ['SENT'],
     internetMessageId: null,
   })
   const unknown = mailbox.add({ conversationId: CONVERSATION, receivedAt: '2026-03-02T09:05:00Z' })
@@ -128,7 +131,7 @@ test.each(['no answer', 'answer lost', { status: 409 }] as const)(
       gmail.fault = ({ number }) => (number === start + request ? fault : null)
       const result = await source.applyConversationAction(before, ARCHIVE).catch(() => null)
       if (!result) continue // the caller learns that it has to look again
-      expect(result.after.messages.map(({ locations }) => locations.toSorted().join(' '))).toEqual(labelsIn(mailbox))
+      expect(result.after.messages.map(labelsOf)).toEqual(labelsIn(mailbox))
 
       const undone = await source.restoreConversationState(before, result.after).catch(() => null)
       if (undone?.failed.length === 0) expect(labelsIn(mailbox)).toEqual(UNCHANGED)

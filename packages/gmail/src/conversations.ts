@@ -6,7 +6,7 @@ import type {
 } from '@tolvane/core/mail-source.ts'
 import { type GmailClient, messagePath } from './gmail-client.ts'
 import type { GmailThread } from './gmail-records.ts'
-import { locationsOf } from './labels.ts'
+import { locationsOf, UNREAD } from './labels.ts'
 
 /** Gmail refuses to take these off a message. */
 const LASTING_LABELS = ['SENT', 'DRAFT']
@@ -28,7 +28,7 @@ export async function fetchConversation(
     ({ id, labelIds = [] }): ProviderMessageState => ({
       messageId: localIds.get(id) ?? id,
       remoteId: id,
-      isRead: !labelIds.includes('UNREAD'),
+      isRead: !labelIds.includes(UNREAD),
       isFromMe: labelIds.includes('SENT'),
       locations: locationsOf(labelIds),
       internetMessageId: null,
@@ -61,9 +61,7 @@ export async function applyConversationAction(
 function labelChange(action: ProviderConversationAction): LabelChange {
   switch (action.kind) {
     case 'set-read':
-      return action.read
-        ? { addLabelIds: [], removeLabelIds: ['UNREAD'] }
-        : { addLabelIds: ['UNREAD'], removeLabelIds: [] }
+      return action.read ? { addLabelIds: [], removeLabelIds: [UNREAD] } : { addLabelIds: [UNREAD], removeLabelIds: [] }
     case 'archive':
       return { addLabelIds: [], removeLabelIds: ['INBOX'] }
     case 'move':
@@ -87,11 +85,12 @@ export async function restoreConversationState(
   }
   const succeeded: string[] = []
   const failed: { messageId: string; message: string }[] = []
-  for (const { messageId, remoteId, locations } of before.messages.filter(takesLabels)) {
-    const now = current.messages.find((message) => message.remoteId === remoteId)
+  for (const message of before.messages.filter(takesLabels)) {
+    const { messageId, remoteId } = message
+    const now = current.messages.find((each) => each.remoteId === remoteId)
     if (!now) continue
     try {
-      await restoreLabels(client, remoteId, locations, now.locations)
+      await restoreLabels(client, remoteId, labelsOf(message), labelsOf(now))
       succeeded.push(messageId)
     } catch (error) {
       failed.push({ messageId, message: error instanceof Error ? error.message : String(error) })
@@ -114,6 +113,8 @@ async function restoreLabels(
 
 /** Gmail refuses any change of a draft's labels. */
 const takesLabels = ({ locations }: ProviderMessageState) => !locations.includes('DRAFT')
+
+const labelsOf = ({ isRead, locations }: ProviderMessageState) => (isRead ? locations : [...locations, UNREAD])
 
 const reversibleLabel = (label: string) => !IRREVERSIBLE_LABELS.includes(label)
 

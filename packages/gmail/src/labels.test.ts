@@ -33,7 +33,7 @@ test('the label tree is read out of the names', async () => {
   ])
   const targets = locations.filter((location) => location.canMoveTo).map((location) => location.remoteId)
   expect(targets).toEqual(['INBOX', ...locations.slice(-4).map((location) => location.remoteId)])
-  expect(locations.map((location) => location.remoteId)).not.toContain('CHAT')
+  for (const mark of ['CHAT', 'UNREAD']) expect(locations.map(({ remoteId }) => remoteId)).not.toContain(mark)
   expect(locations.flatMap((location) => location.systemRole ?? [])).toEqual([
     'inbox',
     'sentitems',

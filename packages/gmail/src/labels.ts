@@ -21,7 +21,6 @@ export const DISCARDED = ['TRASH', 'SPAM']
 
 /** Marks on mail, and labels that Gmail puts on it by itself. */
 const GMAIL_PROTECTED_DESTINATIONS = [
-  'UNREAD',
   'STARRED',
   'IMPORTANT',
   'SENT',
@@ -35,18 +34,20 @@ const GMAIL_PROTECTED_DESTINATIONS = [
   'CATEGORY_SOCIAL',
 ]
 
-/** On old conversations of Google's messenger. Nobody can put it on mail or take it off, so it is no place. */
-const CHAT = 'CHAT'
+export const UNREAD = 'UNREAD'
+
+/** What is unread lies where it lies, and CHAT is on old conversations of Google's messenger: nobody can set it. */
+const NO_PLACES = [UNREAD, 'CHAT']
 
 export async function listLocations(client: GmailClient): Promise<ProviderLocation[]> {
   const labels = (await client.get<{ labels?: GmailLabel[] }>('/labels'))?.labels ?? []
   const idsByName = new Map(labels.map((label) => [label.name, label.id]))
-  return labels.filter(({ id }) => id !== CHAT).map((label) => toProviderLocation(label, idsByName))
+  return labels.filter(({ id }) => !NO_PLACES.includes(id)).map((label) => toProviderLocation(label, idsByName))
 }
 
 /** The places of a message with these labels. */
 export function locationsOf(labelIds: readonly string[]): string[] {
-  return labelIds.filter((id) => id !== CHAT)
+  return labelIds.filter((id) => !NO_PLACES.includes(id))
 }
 
 /** Makes a label that stands under no other. */

@@ -16,7 +16,7 @@ import { addressesIn } from './address-header.ts'
 import { attachmentParts, attachmentText, inlineImageParts } from './gmail-attachments.ts'
 import type { GmailClient } from './gmail-client.ts'
 import type { GmailMessage, GmailPart } from './gmail-records.ts'
-import { DISCARDED, locationsOf } from './labels.ts'
+import { DISCARDED, locationsOf, UNREAD } from './labels.ts'
 import { bodyTextOf, partsOf, textPart } from './message-body.ts'
 import { partContent, partName } from './part-content.ts'
 
@@ -104,7 +104,7 @@ function toMessageInput(message: GmailMessage, context: SyncContext): MessageInp
     subject: headerOf(message, 'Subject'),
     preview: snippet && htmlToText(snippet), // Gmail gives it as HTML
     receivedAt: receivedAt(message),
-    isRead: !labelIds.includes('UNREAD'),
+    isRead: !labelIds.includes(UNREAD),
     isFromMe: labelIds.includes('SENT') || context.myAddresses.has(from?.address?.toLowerCase() ?? ''),
     hasAttachments: partsOf(payload).some((part) => !!part.filename),
     webLink: `https://mail.google.com/mail/?authuser=${encodeURIComponent(context.mailbox)}#all/${threadId}`,

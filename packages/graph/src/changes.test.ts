@@ -143,8 +143,8 @@ test('a feed that never ends is left for the next pass, and new mail arrives all
   }
 })
 
-test('a folder that was deleted at the provider keeps no other waiting', async () => {
-  const { mailbox, mirror, inbox } = await syncedMailbox(1)
+test.each(BOTH_WAYS)('a folder that was deleted at the provider keeps no other waiting: %o', async (habits) => {
+  const { mailbox, mirror, inbox } = await syncedMailbox(1, habits)
   const { id } = mailbox.addFolder('Project')
   await mirror.sync(id, inbox)
   mailbox.folders.delete(id)

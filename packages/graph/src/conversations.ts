@@ -45,15 +45,16 @@ export async function applyConversationAction(
   before: ProviderConversationSnapshot,
   action: ProviderConversationAction,
 ): Promise<ConversationActionResult> {
-  const { targets, write, isDone } = await planned(client, before, action)
-  const attempts = await mapBounded(targets, 4, (target) => attempt(target, () => write(messagePath(target.remoteId))))
-  return outcome(attempts, await fetchConversation(client, before), isDone)
+  const { targets, write } = await planned(client, before, action)
+  const attempts = await mapBounded(targets, 4, ({ messageId, remoteId }) =>
+    attempt(messageId, () => write(messagePath(remoteId))),
+  )
+  return { ...outcome(attempts), after: await fetchConversation(client, before) }
 }
 
 interface Plan {
   readonly targets: readonly ProviderMessageState[]
   readonly write: (path: string) => Promise<unknown>
-  readonly isDone: (now: ProviderMessageState) => boolean
 }
 
 async function planned(
@@ -67,7 +68,6 @@ async function planned(
     return {
       targets: messages.filter((message) => !message.locations.includes(drafts?.id ?? '')),
       write: (path) => client.patchOnce(path, { isRead: action.read }),
-      isDone: ({ isRead }) => isRead === action.read,
     }
   }
   const destinationId =
@@ -78,7 +78,6 @@ async function planned(
     // What the user sent stays where it is.
     targets: messages.filter((message) => !message.isFromMe && message.locations.includes(action.sourceRemoteId)),
     write: (path) => client.postOnce(`${path}/move`, { destinationId }),
-    isDone: ({ locations }) => locations.includes(destinationId),
   }
 }
 
@@ -94,11 +93,9 @@ export async function restoreConversationState(
   const attempts: Attempt[] = []
   for (const message of before.messages) {
     const now = sameMessage(current, message)
-    if (now) attempts.push(await attempt(message, () => restoreMessage(client, message, now)))
+    if (now) attempts.push(await attempt(message.messageId, () => restoreMessage(client, message, now)))
   }
-  return outcome(attempts, await fetchConversation(client, before), (now, { isRead, locations }) => {
-    return now.isRead === isRead && now.locations[0] === locations[0]
-  })
+  return { ...outcome(attempts), after: await fetchConversation(client, before) }
 }
 
 async function restoreMessage(
@@ -127,41 +124,27 @@ function sameMessage(
 }
 
 interface Attempt {
-  readonly target: ProviderMessageState
+  readonly messageId: string
   /** Null: Outlook said that it was done. */
   readonly failure: { readonly error: unknown } | null
 }
 
-async function attempt(target: ProviderMessageState, write: () => Promise<unknown>): Promise<Attempt> {
+async function attempt(messageId: string, write: () => Promise<unknown>): Promise<Attempt> {
   try {
     await write()
-    return { target, failure: null }
+    return { messageId, failure: null }
   } catch (error) {
-    return { target, failure: { error } }
+    return { messageId, failure: { error } }
   }
 }
 
-/** When the answer to a write got lost, the conversation tells whether it was made. */
-function outcome(
-  attempts: readonly Attempt[],
-  after: ProviderConversationSnapshot,
-  isDone: (now: ProviderMessageState, target: ProviderMessageState) => boolean,
-): ConversationActionResult {
-  const succeeded: string[] = []
-  const failed: { messageId: string; message: string }[] = []
-  const unconfirmed: unknown[] = []
-  for (const { target, failure } of attempts) {
-    const now = sameMessage(after, target)
-    const isLost = failure !== null && isUnanswered(failure.error)
-    if (failure === null || (isLost && now && isDone(now, target))) succeeded.push(target.messageId)
-    else {
-      failed.push({ messageId: target.messageId, message: messageOf(failure.error) })
-      if (isLost) unconfirmed.push(failure.error)
-    }
-  }
-  // It may still be made, so nobody can say that it failed.
-  if (succeeded.length === 0 && unconfirmed.length > 0) throw unconfirmed[0]
-  return { after, succeeded, failed }
+/** Fails when nothing is known to be done and an answer got lost: then nobody can say that the change failed. */
+function outcome(attempts: readonly Attempt[]): Pick<ConversationActionResult, 'succeeded' | 'failed'> {
+  const succeeded = attempts.filter(({ failure }) => failure === null).map(({ messageId }) => messageId)
+  const failures = attempts.flatMap(({ messageId, failure }) => (failure ? { messageId, ...failure } : []))
+  const lost = failures.find(({ error }) => isUnanswered(error))
+  if (succeeded.length === 0 && lost) throw lost.error
+  return { succeeded, failed: failures.map(({ messageId, error }) => ({ messageId, message: messageOf(error) })) }
 }
 
 /** Equal for two snapshots of the same mail in the same state, in whatever order it came. */

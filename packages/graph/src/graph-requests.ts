@@ -39,5 +39,7 @@ export async function ifThere<Item>(request: Promise<Item>): Promise<Item | null
 }
 
 export function isGone(error: unknown): boolean {
-  return error instanceof GraphError && error.status === 404 && error.code === 'ErrorItemNotFound'
+  return error instanceof GraphError && error.status === 404 && GONE.includes(error.code ?? '')
 }
+
+const GONE = ['ErrorItemNotFound', 'ErrorFolderNotFound']

@@ -122,7 +122,7 @@ function isShown({ isInline, contentId, size }: GraphAttachment, imageIds: strin
   )
 }
 
-function toMessageInput(message: GraphMessage, context: SyncContext): MessageInput {
+function toMessageInput(message: GraphMessage, { accountId, myAddresses, sentFolderId }: SyncContext): MessageInput {
   const { id, parentFolderId } = message
   // Drafts and some calendar mail have no conversation. Each is one of its own.
   const threadId = message.conversationId || id
@@ -132,7 +132,7 @@ function toMessageInput(message: GraphMessage, context: SyncContext): MessageInp
     providerMessageId: id,
     threadId,
     providerThreadId: threadId,
-    accountId: context.accountId,
+    accountId,
     folderId: parentFolderId ?? undefined,
     locationIds: parentFolderId ? [parentFolderId] : undefined,
     internetMessageId: message.internetMessageId ?? undefined,
@@ -144,7 +144,7 @@ function toMessageInput(message: GraphMessage, context: SyncContext): MessageInp
     preview: message.bodyPreview ?? undefined,
     receivedAt: message.receivedDateTime ?? new Date().toISOString(),
     isRead: message.isRead === true,
-    isFromMe: context.myAddresses.has(from?.address?.toLowerCase() ?? ''),
+    isFromMe: myAddresses.has(from?.address?.toLowerCase() ?? '') || (parentFolderId ?? '') === sentFolderId,
     hasAttachments: message.hasAttachments === true,
     webLink: message.webLink ?? undefined,
   }

@@ -1,3 +1,4 @@
+import { closeWhatsNew } from '@tolvane/app/main/checking/modes.ts'
 import { openOutside } from '@tolvane/app/main/outside.ts'
 import { startApp } from '@tolvane/app/main/start.ts'
 import { systemClock } from '@tolvane/core/clock.ts'
@@ -52,7 +53,13 @@ const started = startApp({
   fetch: fetchThrough(port),
   clock: { ...systemClock, after: (delayMs, action) => systemClock.after(delayMs / speed, action) },
   requestClock: new HurriedClock(),
-}).then(watchTurns)
+}).then(async () => {
+  const longestTurnMs = watchTurns()
+  const [window] = desktop.windows.all()
+  await window?.loaded
+  if (window) await closeWhatsNew(window) // it would lie over everything that a test asks for
+  return longestTurnMs
+})
 
 process.on('message', async ({ id, expression }: PageQuestion) => {
   const longestTurnMs = await started

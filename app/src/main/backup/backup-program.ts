@@ -1,12 +1,12 @@
 import { parentPort, workerData } from 'node:worker_threads'
 import { type BackupToWrite, createBackupArchive } from './archive.ts'
 import { copyStore, type StoreCopy } from './copy-store.ts'
-import { readBackup, type StagedBackup } from './read-backup.ts'
+import { type BackupToStage, readBackup } from './read-backup.ts'
 
 /* The program of a thread that does one of these and ends. */
 
 export type BackupWork =
-  { readonly copy: StoreCopy } | { readonly write: BackupToWrite } | { readonly read: StagedBackup }
+  { readonly copy: StoreCopy } | { readonly write: BackupToWrite } | { readonly read: BackupToStage }
 
 parentPort?.postMessage(await done(workerData))
 

@@ -67,11 +67,11 @@ export class StoreBackups {
       const { desktop, clock } = outside
       const [source] = await desktop.dialogs.openFiles(window, { multiple: false, filter: BACKUP_FILES })
       if (!source) return { status: 'cancelled' }
-      const staged = new StagedRestore(desktop.path('userData'))
-      staged.discard()
+      const folder = desktop.path('userData')
+      const key = await inThread({ read: { source, passphrase, folder, newestSchema: schemaVersion(db) } })
+      const staged = new StagedRestore(folder)
       try {
-        const backup = { source, destination: staged.db, passphrase, newestSchema: schemaVersion(db) }
-        staged.complete(secrets.sealStoreKeyForCurrentUser(await inThread({ read: backup })))
+        staged.complete(secrets.sealStoreKeyForCurrentUser(key))
       } catch (error) {
         staged.discard()
         throw error

@@ -28,7 +28,11 @@ export function runCheckingModes(window: AppWindow, exit: (code: number) => void
 }
 
 /** A new profile begins with it over everything. */
-async function closeWhatsNew({ page }: AppWindow): Promise<void> {
-  await page.evaluate(`tolvane.appInfo().then(({ version }) => localStorage.setItem('${WHATS_NEW_SEEN_KEY}', version))`)
-  await page.reload()
+export async function closeWhatsNew({ page }: AppWindow): Promise<void> {
+  const wasClosed = await page.evaluate(`tolvane.appInfo().then(({ version }) => {
+    const seen = localStorage.getItem('${WHATS_NEW_SEEN_KEY}')
+    localStorage.setItem('${WHATS_NEW_SEEN_KEY}', version)
+    return seen === version
+  })`)
+  if (!wasClosed) await page.reload()
 }

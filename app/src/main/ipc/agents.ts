@@ -24,7 +24,7 @@ const AVAILABILITY: AutonomyAvailability = {
 }
 
 export function agentHandlers(services: Services): Handlers<AgentCalls> {
-  const { agents, journal, triage } = services
+  const { agents, journal, proposals, triage } = services
   const configs = () => agents.all().map(toAgentConfig)
   return {
     agents: () => ({ agents: configs(), availability: AVAILABILITY }),
@@ -48,7 +48,10 @@ export function agentHandlers(services: Services): Handlers<AgentCalls> {
       const verdicts = triage.verdicts(actions.map(({ id }) => id))
       return actions.map((action) => toActivityItem(action, verdicts.get(action.id)))
     },
-    undoAction: (actionId) => undoUnlessBeingSent(journal, asId(actionId)),
+    undoAction: (actionId) => {
+      const id = asId(actionId)
+      return proposals.takeBack(id, () => undoUnlessBeingSent(journal, id))
+    },
   }
 }
 

@@ -29,7 +29,7 @@ test.each<[string, Change]>([
   ['Reopened "Old"', (tolvane, { old }) => tolvane.reopenTask(old)],
   ['Handed "Offer" to Ana', (tolvane, { offer }) => tolvane.setTaskOwner(offer, ' Ana ')],
   ['Took "Report" back', (tolvane, { report }) => tolvane.setTaskOwner(report)],
-  ['Moved "Report" to 2026-03-08', (tolvane, { report }) => tolvane.setTaskDue(report, '2026-03-08')],
+  ['Moved "Report" to 2026-03-08', (tolvane, { report }) => tolvane.setTaskDue(report, '2026-03-08T09:30')],
   ['Cleared the due date on "Report"', (tolvane, { report }) => tolvane.setTaskDue(report, ' ')],
   ['Updated the details for "Report"', (tolvane, { report }) => tolvane.setTaskDetails(report, 'Three pages')],
   ['Cleared the details for "Report"', (tolvane, { report }) => tolvane.setTaskDetails(report)],

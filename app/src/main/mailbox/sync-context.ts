@@ -1,6 +1,7 @@
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { SyncContext } from '@tolvane/core/mail-source.ts'
 import { AccountRepo, type AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
+import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 
 /** What a source has to know of the mailbox whose mail it reads. */
 export function syncContext(
@@ -9,5 +10,6 @@ export function syncContext(
   isMirrored?: (providerMessageId: string) => boolean,
 ): SyncContext {
   const myAddresses = new Set(new AccountRepo(db).all().map((account) => account.email.toLowerCase()))
-  return { accountId: id, mailbox: email, myAddresses, isMirrored }
+  const sentFolderId = new MailboxRepo(db).locationByRole(id, 'sentitems')?.remoteId
+  return { accountId: id, mailbox: email, myAddresses, sentFolderId, isMirrored }
 }

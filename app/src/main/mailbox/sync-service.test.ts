@@ -48,6 +48,14 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     ])
   })
 
+  test('what lies under Sent is the user’s own, whichever of their addresses it names', async () => {
+    const { mailbox, source, db } = await connectedMailbox(provider)
+    mailbox.add({ folder: 'sentitems', from: 'Ana <ana.lindqvist@elsewhere.example>' })
+    mailbox.add({ from: 'Bea <bea@elsewhere.example>' })
+    await launch({ db, source }).sync.runOnce()
+    expect(db.prepare('SELECT from_name FROM message WHERE is_from_me').pluck().all()).toEqual(['Ana'])
+  })
+
   test('mail that left while the cursor was too old leaves the mirror, too', async () => {
     const connected = await filledMailbox()
     const { sync } = launch(connected)

@@ -30,6 +30,8 @@ export interface DisputedHabits {
   filesSentMailLater: boolean
   /** Mail that was deleted for good can still be read by its id, out of a folder that nobody sees. */
   keepsDeletedMail: boolean
+  /** For a folder that is gone there is an error of its own. */
+  namesMissingFolders: boolean
 }
 
 /** For tests that run both ways: `describe.each(BOTH_WAYS)`. */
@@ -38,6 +40,7 @@ export const BOTH_WAYS: readonly DisputedHabits[] = [false, true].map((isSo) => 
   renamesMovedMail: isSo,
   filesSentMailLater: isSo,
   keepsDeletedMail: isSo,
+  namesMissingFolders: isSo,
 }))
 
 const WELL_KNOWN = {

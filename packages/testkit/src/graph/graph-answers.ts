@@ -17,7 +17,8 @@ export interface GraphCall extends KnownRequest {
 
 export type GraphAnswer = ServiceAnswer
 
-export const notFound = () => new Refusal(404, 'ErrorItemNotFound', 'The specified object was not found in the store.')
+export const notFound = (code = 'ErrorItemNotFound') =>
+  new Refusal(404, code, 'The specified object was not found in the store.')
 
 /** For what the real service could do, and nobody has needed so far. */
 export function notBuilt({ method, url }: GraphCall): UnknownRequest {

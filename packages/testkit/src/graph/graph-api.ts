@@ -38,7 +38,7 @@ export class GraphApi {
       [id, id.toLowerCase()].includes('msgfolderroot') || id === this.#mailbox.wellKnown.get('msgfolderroot')
     if (isRoot && part === undefined) return this.#root(call)
     const folder = this.#mailbox.folder(id)
-    if (!folder) throw notFound()
+    if (!folder) throw notFound(this.#mailbox.habits.namesMissingFolders ? 'ErrorFolderNotFound' : undefined)
     if (part === undefined) return { status: 200, body: selected(call, this.#shownFolder(folder)) }
     if (part === 'childFolders') return this.#folderList(call, folder.id)
     return call.segments[4] === 'delta'

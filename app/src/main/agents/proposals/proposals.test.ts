@@ -141,6 +141,17 @@ test('what was offered for the task as it was is refused, but not for what was t
   expect(await apply('hide')).toMatchObject({ applied: true })
 })
 
+test('what is taken back leaves the other offers of its answer, but not when the task was changed by others', async () => {
+  const { apply, tolvane, taskId } = await appWithOffers()
+  const owner = await apply('set_task_owner')
+  const due = await apply('set_task_due')
+  await tolvane.undoAction(owner.actionId ?? '')
+  expect(await apply('add_task_note')).toMatchObject({ applied: true })
+  await tolvane.setTaskDetails(taskId, 'Mine.')
+  await tolvane.undoAction(due.actionId ?? '')
+  expect((await apply('complete_task')).error).toMatch(/^This task changed after this suggestion was made/)
+})
+
 test('while one is being applied it can be neither taken again nor declined, and others can', async () => {
   const { apply, decline, stateOf, route } = await appWithOffers()
   const { promise: thought, resolve: think } = Promise.withResolvers<void>()

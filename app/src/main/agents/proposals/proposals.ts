@@ -3,6 +3,7 @@ import { NEEDS_TASK, NEEDS_THREAD, PROPOSAL_KINDS, type ProposalKind } from '@to
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
 import { ChatRepo, type ResolvedProposal } from '@tolvane/core/repos/agents/chat.ts'
+import { isRecord, parseStored } from '@tolvane/core/repos/stored-json.ts'
 import { TaskRepo } from '@tolvane/core/repos/tasks/tasks.ts'
 import type { ProposalOutcome } from '#shared/views/chat.ts'
 import { AgentLock } from '../agent-lock.ts'
@@ -55,6 +56,23 @@ export class Proposals {
     if (this.#applying.held(proposalId)) return
     if (this.#chat.proposal(proposalId)?.proposal.state !== 'offered') return
     this.#chat.setProposalState(proposalId, 'declined')
+  }
+
+  /**
+   * Takes back a change by `undo`. An answer that had offered it goes on offering the rest for the task as it then is, unless
+   * somebody else has changed the task since.
+   */
+  async takeBack(actionId: string, undo: () => Promise<void>): Promise<void> {
+    const { target_id: targetId = '', payload = '' } = this.#options.journal.get(actionId) ?? {}
+    const before = this.#tasks.revision(targetId) // null unless it is a task
+    await undo()
+    const after = before && this.#tasks.revision(targetId)
+    const recorded = parseStored(payload)
+    const answer = after && isRecord(recorded) ? this.#chat.turn(String(recorded.fromChat)) : null
+    const isCurrent = answer?.proposals.some(
+      ({ state, taskRevision }) => state === 'offered' && taskRevision === before,
+    )
+    if (answer && after && isCurrent) this.#chat.refreshOfferedTaskRevision(answer.id, after)
   }
 
   #offer(proposalId: string): Offer {

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { inject } from 'vitest'
+import { inject, onTestFinished } from 'vitest'
 
 /** Starts the built application, on a machine with neither display nor bus nor keyring. */
 export function launchBuilt(environment: NodeJS.ProcessEnv) {
@@ -9,5 +9,6 @@ export function launchBuilt(environment: NodeJS.ProcessEnv) {
   const program = path.join(inject('built'), 'main/index.js')
   const app = spawn(process.execPath, [program], { env, stdio: ['ignore', 'pipe', 'pipe'] })
   app.stderr.resume() // nobody has to read it
+  onTestFinished(() => void app.kill()) // it may hang
   return app
 }

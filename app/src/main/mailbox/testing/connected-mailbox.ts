@@ -99,7 +99,7 @@ async function gmail() {
         id,
         conversation: threadId,
         isRead: !labelIds.has('UNREAD'),
-        locations: [...labelIds].sort(),
+        locations: [...labelIds].filter((id) => id !== 'UNREAD').sort(),
       }),
     )
   const isKept = ({ locations }: MessageState) => !locations.includes('TRASH') && !locations.includes('SPAM')

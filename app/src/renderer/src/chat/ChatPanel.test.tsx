@@ -1,7 +1,7 @@
-import { act, fireEvent, render, screen, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
 import { beforeEach, expect, test, vi } from 'vitest'
-import type { ChatTurnView } from '#shared/views/chat.ts'
+import type { ChatProposalView, ChatTurnView } from '#shared/views/chat.ts'
 import { ChatPanel, type ChatPanelProps } from './ChatPanel.tsx'
 
 const ANSWER = `**Next steps:**
@@ -169,4 +169,83 @@ test('another conversation can be chosen while nothing is under way', async () =
   await press('Switch conversation')
   await ask('One?')
   expect(rows().map((row) => (row as HTMLButtonElement).disabled)).toEqual([true, true])
+})
+
+const offer = (kind: string, more: Partial<ChatProposalView> = {}): ChatProposalView => {
+  return { id: kind, kind, label: `Do ${kind}`, args: {}, state: 'offered', undone: false, ...more }
+}
+/** The only answer, with these offers. */
+const answerWith = (...proposals: readonly ChatProposalView[]) => {
+  turns = [turn('user', 'So?'), turn('agent', 'So.', { id: 'answer', actionId: 'a1', proposals })]
+}
+const done = { applied: true, summary: 'Done.' }
+
+test('a plan is carried out in order, and stops at what is refused', async () => {
+  answerWith(offer('refile'), offer('snooze'), offer('mark_unread'))
+  const applied = bridge.hold('applyProposal')
+  await open()
+  await press('Apply 3 actions')
+  expect(within(log()).getByRole('status').textContent).toBe('Applying 1 of 3…')
+  await press('Apply 3 actions')
+  await press('Snooze thread: Do snooze')
+  await press('Close')
+  expect(screen.getByRole('alert').textContent).toBe('Vesk is still working. Let it finish before closing.')
+  answerWith(
+    offer('refile', { state: 'applied', actionId: 'a2', result: 'Filed.' }),
+    offer('snooze'),
+    offer('mark_unread'),
+  )
+  applied[0]?.answer(done)
+  await pass()
+  applied[1]?.answer({ applied: false, summary: 'Gone.', error: 'Gone.' })
+  await pass()
+  expect(bridge.calls('applyProposal')).toEqual([['refile'], ['snooze']])
+  expect(screen.getByRole('alert').textContent).toBe('Applied 1 of 3. Stopped: Gone.')
+  expect(within(log()).queryByRole('status')).toBeNull()
+  expect(log().textContent).toContain('✓Do refileundoFiled.')
+  expect(log().textContent).toContain('2 reviewable actions · runs in order')
+})
+
+test('after a lost call the answer shows what was done before it', async () => {
+  answerWith(offer('refile'), offer('snooze'))
+  const applied = bridge.hold('applyProposal')
+  await open()
+  await press('Apply 2 actions')
+  answerWith(offer('refile', { state: 'applied', actionId: 'a2' }), offer('snooze'))
+  applied[0]?.answer(done)
+  await pass()
+  applied[1]?.fail('The window lost its process.')
+  await pass()
+  expect(screen.getByRole('alert').textContent).toBe('The window lost its process.')
+  expect(within(log()).getByRole('button', { name: 'Undo: Do refile' })).toBeTruthy()
+})
+
+test('a draft that fails says so under its own offer, also in the next panel', async () => {
+  answerWith(offer('draft_reply'))
+  const applied = bridge.hold('applyProposal')
+  bridge.answers.agentActivity = () => []
+  await open()
+  await press('Run Drafter: Do draft_reply')
+  expect(log().textContent).toContain('Starting the Drafter')
+  cleanup()
+  applied[0]?.answer({ applied: false, summary: 'Nobody is signed in.', error: 'Nobody is signed in.' })
+  await pass()
+  await open()
+  expect(screen.getByRole('alert').textContent).toBe('Could not prepare the reply: Nobody is signed in.')
+  await press('Retry Drafter: Try drafting again')
+  expect(applied).toHaveLength(2)
+})
+
+test('an answer is judged, and the user may think better of it', async () => {
+  answerWith()
+  bridge.answers.recordFeedback = (_, verdict) => {
+    turns = turns.map((each) => (each.id === 'answer' ? { ...each, verdict } : each))
+  }
+  await open()
+  for (const name of ['Good call', 'Good call', 'Wrong']) await press(name)
+  expect(bridge.calls('recordFeedback')).toEqual([
+    ['a1', 'good'],
+    ['a1', 'wrong'],
+  ])
+  expect(within(log()).getByRole('button', { pressed: true }).title).toBe('Wrong')
 })

@@ -11,7 +11,7 @@ test('the pressed tab can be chosen again, and none is pressed before the view k
   const select = vi.fn()
   const { rerender } = render(<Tabs tabs={tabs} active="all" onSelect={select} />)
   const pressed = screen.getByRole('button', { pressed: true })
-  expect(pressed.textContent).toBe('All0')
+  expect(pressed.textContent).toBe('All 0')
   fireEvent.click(pressed)
   expect(select).toHaveBeenCalledWith('all')
   rerender(<Tabs tabs={tabs} active={undefined} onSelect={select} />)

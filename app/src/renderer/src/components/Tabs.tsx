@@ -23,8 +23,7 @@ export function Tabs<Id extends string>({ tabs, active, onSelect, note }: TabsPr
     <div className="ui-tabs" role="group" aria-label="View filters">
       {tabs.map(({ id, label, count }) => (
         <button key={id} type="button" className="ui-tab" aria-pressed={id === active} onClick={() => onSelect(id)}>
-          {label}
-          {count !== undefined && <span className="ui-tab__count">{count.toLocaleString()}</span>}
+          {label} {count !== undefined && <span className="ui-tab__count">{count.toLocaleString()}</span>}
         </button>
       ))}
       {note && <p className="ui-tabs__note">{note}</p>}

@@ -1,6 +1,7 @@
 import { render, screen } from '@testing-library/react'
 import { useRef } from 'react'
 import { expect, test } from 'vitest'
+import { inertBackground } from '../components/dialog/inert-background.ts'
 import { useKeptFocus } from './use-kept-focus.ts'
 
 function Steps({ buttons }: { readonly buttons: readonly string[] }) {
@@ -32,4 +33,20 @@ test('the focus goes from what is gone to what comes next, unless the user had l
   await Promise.resolve()
   await focusedWithout('Sign in', 'Open')
   expect(document.activeElement).toBe(document.body)
+})
+
+test('what goes while a dialog covers it has handed the focus on when the dialog has gone', async () => {
+  const { rerender } = render(<Steps buttons={['Save', 'Sign in', 'Connect']} />)
+  screen.getByText('Sign in').focus()
+  const dialog = document.body.appendChild(document.createElement('button'))
+  dialog.focus()
+  const wakeBackground = inertBackground(dialog)
+  await Promise.resolve()
+  rerender(<Steps buttons={['Save', 'Connect']} />)
+  await Promise.resolve()
+  expect(document.activeElement).toBe(dialog)
+  wakeBackground()
+  dialog.remove()
+  await Promise.resolve()
+  expect(document.activeElement?.textContent).toBe('Connect')
 })

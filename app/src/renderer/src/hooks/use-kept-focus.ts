@@ -3,7 +3,8 @@ import { focusStops } from '../components/dialog/focus-stops.ts'
 
 /**
  * When what has the focus leaves the element, what now stands in its place gets it, or what comes next. Else it would fall to
- * the page, and whoever works by keys would begin at the window's first control again. `lists` finds elements whose rows
+ * the page, and whoever works by keys would begin at the window's first control again. So it is too when that goes while a
+ * dialog covers it, which would have given the focus back. `lists` finds elements whose rows
  * keep to themselves: behind the last one comes the one before.
  */
 export function useKeptFocus(around: RefObject<HTMLElement | null>, lists = ':not(*)'): void {
@@ -11,20 +12,25 @@ export function useKeptFocus(around: RefObject<HTMLElement | null>, lists = ':no
     const element = around.current
     if (!element) return
     let focused: Node | null = null
+    let gap: MutationRecord | undefined // where that stood, once it has gone
+    const isCovered = () => element.closest('[inert]') !== null
     const note = ({ target }: FocusEvent) => {
       focused = target as Node
+      gap = undefined
     }
     const forget = () => {
-      if (focused?.isConnected && document.activeElement !== focused) focused = null
+      if (focused?.isConnected && document.activeElement !== focused && !isCovered()) focused = null
     }
     const leave = () => queueMicrotask(forget) // by then it is known whether it has left the page, or only lost the focus
     const observer = new MutationObserver((changes) => {
-      if (!focused || focused.isConnected || document.activeElement !== document.body) return
-      const gap = changes.find(({ target, removedNodes }) => {
+      forget()
+      if (!focused || focused.isConnected) return
+      gap ??= changes.find(({ target, removedNodes }) => {
         return target.isConnected && [...removedNodes].some((removed) => removed.contains(focused))
       })
+      if (isCovered()) return
       focused = null
-      if (!gap) return
+      if (!gap?.target.isConnected || document.activeElement !== document.body) return
       const list = gap.target as HTMLElement
       const isList = list.matches(lists) && focusStops(list).length > 0
       stopAfter(gap, isList ? list : element)?.focus()
@@ -32,6 +38,7 @@ export function useKeptFocus(around: RefObject<HTMLElement | null>, lists = ':no
     element.addEventListener('focusin', note)
     element.addEventListener('focusout', leave)
     observer.observe(element, { childList: true, subtree: true })
+    observer.observe(document.body, { attributeFilter: ['inert'], subtree: true })
     return () => {
       element.removeEventListener('focusin', note)
       element.removeEventListener('focusout', leave)

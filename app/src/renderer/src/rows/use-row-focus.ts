@@ -18,16 +18,16 @@ export function triageFocusId(rowIds: readonly string[], requestedIndex: number)
 /**
  * For a list that is worked by keys: `rowIds` are its rows as they are drawn, from top to bottom. When the focus falls to the
  * page, since what had it is gone, the row now at that place gets it. A floating bar is one Shift+Tab away from every row,
- * and Tab leads back.
+ * and Tab leads back. `home` names who gets the focus when no row is left. It is asked then, and always the first one.
  */
-export function useRowFocus(rowIds: readonly string[]): RowFocus {
-  const [list] = useState(focusInRows)
+export function useRowFocus(rowIds: readonly string[], home?: () => HTMLElement | null | undefined): RowFocus {
+  const [list] = useState(() => focusInRows(home))
   useLayoutEffect(() => list.draw(rowIds), [list, rowIds])
   useEffect(() => list.watch(), [list])
   return list
 }
 
-function focusInRows() {
+function focusInRows(home?: () => HTMLElement | null | undefined) {
   const elements = new Map<string, HTMLElement>()
   let drawn: readonly string[] = []
   let place = 0 // of the row that had the focus last
@@ -41,7 +41,9 @@ function focusInRows() {
   const bringBack = () => {
     if (!isOnPage()) return
     if (focused && canHaveFocus(focused)) focused = undefined // a click beside everything: no letter is meant for a row
-    if (focused !== undefined) elementAt(place)?.focus({ preventScroll: true })
+    if (focused === undefined) return
+    const next = elementAt(place) ?? (focused && home?.()) // before anything had the focus, rows may still be on their way
+    next?.focus({ preventScroll: true })
   }
   /** Whoever opened a layer puts the focus back by itself, when the layer has gone. */
   const look = () => {

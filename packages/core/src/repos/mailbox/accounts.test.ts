@@ -53,3 +53,10 @@ test('finding the folders again keeps what the user chose and how far they were 
   accounts.clearDeltaLink('f1')
   expect(accounts.folders(id)[0]).toMatchObject({ delta_link: null, synced_at: '2026-03-02T08:00:00.000Z' })
 })
+
+test('an inbox that was first taken for any folder is watched once it is known', () => {
+  const { id } = accounts.connect({ email: 'ana@x.example' })
+  accounts.upsertFolders(id, [{ id: 'f1', displayName: 'Posteingang', watched: false }])
+  accounts.upsertFolders(id, [{ id: 'f1', displayName: 'Posteingang', wellKnown: 'inbox', watched: true }])
+  expect(accounts.watchedFolders(id)).toMatchObject([{ id: 'f1' }])
+})

@@ -102,8 +102,9 @@ export class AccountRepo {
   }
 
   /**
-   * May be repeated at any time: what the user chose to watch and how far a folder was read stay as they are. Gmail gives
-   * its folders the same ids in every mailbox, so there they go over to the one that was found last.
+   * May be repeated at any time: what the user chose to watch and how far a folder was read stay as they are. But nobody
+   * has chosen for a folder whose role comes to light only now. Gmail gives its folders the same ids in every mailbox, so
+   * there they go over to the one that was found last.
    */
   upsertFolders(accountId: string, folders: readonly FolderInfo[]): void {
     const upsert = this.#db.prepare(`
@@ -111,7 +112,8 @@ export class AccountRepo {
       VALUES (?, ?, ?, ?, ?)
       ON CONFLICT (id) DO UPDATE
          SET display_name = excluded.display_name, well_known = coalesce(excluded.well_known, well_known),
-             watched = CASE account_id WHEN excluded.account_id THEN watched ELSE excluded.watched END,
+             watched = iif(account_id = excluded.account_id AND (well_known IS NOT NULL OR excluded.well_known IS NULL),
+                           watched, excluded.watched),
              account_id = excluded.account_id
     `)
     this.#db.transaction(() => {

@@ -1,5 +1,6 @@
 import type { Verdict } from '#shared/views/values.ts'
 import { ipcErrorMessage } from '../../ipc-error-message.ts'
+import { sendWindowEvent } from '../../window/window-events.ts'
 import type { Conversation } from '../conversation/conversation.ts'
 import type { ProposalRow } from './proposal-rows.ts'
 
@@ -8,8 +9,8 @@ type Offered = Pick<ProposalRow, 'id' | 'kind'>
 /** What the user decides about an answer and its offers. Each is carried out by its stored id, and the screen adds nothing. */
 export function decisions({ act }: Pick<Conversation, 'act'>) {
   return {
-    apply: ({ id, kind }: Offered) =>
-      kind === 'draft_reply' ? act(id, () => draft(id), true) : act(id, () => apply(id)),
+    apply: (offer: Offered) =>
+      offer.kind === 'draft_reply' ? act(offer.id, () => draft(offer), true) : act(offer.id, () => apply(offer)),
     decline: ({ id }: Offered) => act(id, () => inSilence(window.tolvane.declineProposal(id))),
     undo: (actionId: string) => act(actionId, () => inSilence(window.tolvane.undoAction(actionId))),
     judge: (actionId: string, verdict: Verdict) =>
@@ -19,9 +20,9 @@ export function decisions({ act }: Pick<Conversation, 'act'>) {
     applyAll: (turnId: string, offers: readonly Offered[]) =>
       act(turnId, async (report) => {
         const all = offers.length
-        for (const [done, { id }] of offers.entries()) {
+        for (const [done, offer] of offers.entries()) {
           report(`Applying ${done + 1} of ${all}…`)
-          const refusal = await apply(id)
+          const refusal = await apply(offer)
           if (!refusal) continue
           const stopped = `Applied ${done} of ${all}. Stopped: ${refusal}`
           report(stopped)
@@ -44,13 +45,18 @@ export function decisions({ act }: Pick<Conversation, 'act'>) {
 
 export type Decisions = ReturnType<typeof decisions>
 
-async function apply(id: string): Promise<string> {
+/** The work of other agents, which may fail as on any other occasion. */
+const HAND_OFFS: ReadonlySet<string> = new Set(['draft_reply', 'find_tasks'])
+
+/** Gives why it was refused, or ''. */
+async function apply({ id, kind }: Offered): Promise<string> {
   const { error = '' } = await window.tolvane.applyProposal(id)
+  if (HAND_OFFS.has(kind)) sendWindowEvent('tolvane:agent-failure-change')
   return error
 }
 
-async function draft(id: string): Promise<string> {
-  const refusal = await apply(id).catch(ipcErrorMessage)
+async function draft(offer: Offered): Promise<string> {
+  const refusal = await apply(offer).catch(ipcErrorMessage)
   return refusal && `Could not prepare the reply: ${refusal}`
 }
 

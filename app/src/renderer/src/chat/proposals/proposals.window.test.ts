@@ -114,7 +114,7 @@ test('each kind of offer does what it says, and is undone like any other change'
   await expect.poll(() => row().count()).toBe(0) // the task is Ana's
   for (const [kind] of CHANGES.toReversed()) {
     await button(`Undo: ${kind}`).click()
-    await offer(kind).getByText(' — undone').waitFor()
+    await page.getByText(`${kind} — undone`, { exact: true }).waitFor()
   }
   await row().waitFor()
   expect(await held()).toEqual(before)

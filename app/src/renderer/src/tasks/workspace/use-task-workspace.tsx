@@ -44,7 +44,7 @@ export function useTaskWorkspace(options: TaskWorkspaceOptions): TaskWorkspaceAc
 
   const [taskBehind, setTaskBehind] = useState<string | null>(null)
   const reader = useThreadModal(onChanged, () => {
-    open(taskBehind)
+    if (taskBehind !== null) open(taskBehind)
     setTaskBehind(null)
   })
   const close = () => open(null)

@@ -113,6 +113,12 @@ describe('while somebody works', () => {
     await page.keyboard.press('Enter')
     await expect.poll(dueDays).toEqual({ 'Call Ana': tomorrow })
     await expect.poll(focused).toBe(`Add task on ${formatDay(today)}`)
+
+    await card('Call Ana').press('Enter')
+    await page.getByRole('button', { name: 'Mark done' }).press('Enter')
+    await page.getByText('Completed “Call Ana”.').waitFor()
+    await page.keyboard.press('Escape')
+    await expect.poll(focused).toBe(`Add task on ${formatDay(addDays(tomorrow, 1))}`) // what comes after the card
   })
 
   test('whoever leafs through the months keeps the buttons under the pointer', async () => {

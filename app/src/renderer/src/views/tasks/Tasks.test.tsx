@@ -103,7 +103,7 @@ test('no late answer takes the place of the tab that was chosen since', async ()
   tasks = [task('Call'), task('Report', { owner: 'Ana' })]
   await show()
   const held = bridge.hold('tasks')
-  fireEvent.click(screen.getByRole('button', { name: /^Done\d/ }))
+  fireEvent.click(screen.getByRole('button', { name: /^Done \d/ }))
   fireEvent.click(screen.getByRole('button', { name: /^Delegated/ }))
   for (let answered = 0; answered < 4; answered++) {
     held[answered].answer(tasks.filter(inGroup[held[answered].args[0] ?? 'mine']))
@@ -119,7 +119,7 @@ test('at midnight what is due becomes overdue, without a press', async () => {
   screen.getByText('1 due today or overdue')
   await settle(12 * 3_600_000 + 60_000)
   row('Call').getByText('overdue 1d')
-  screen.getByRole('button', { name: 'Overdue1' })
+  screen.getByRole('button', { name: 'Overdue 1' })
 })
 
 test('a task changes hands in its row, and a name that was refused stays there', async () => {
@@ -200,6 +200,15 @@ test('why an agent did not run stays in sight when the list has been read again'
   await settle()
   expect(alerts()).toEqual([error])
   expect(bridge.calls('taskCounts').length).toBeGreaterThan(1)
+})
+
+test('a task that is done is no longer overdue', async () => {
+  tasks = [task('Call', { dueAt: '2026-08-10' })]
+  await show()
+  row('Call').getByText('overdue 9d')
+  await press('Done', row('Call'))
+  await press(/^Done \d/)
+  row('Call').getByText('Aug 10')
 })
 
 test('whoever has read the mail of an open task is back at the task', async () => {

@@ -58,7 +58,9 @@ export function Tasks({ status, onRefresh, ...forWorkspace }: TasksProps) {
     const thread = threadOf(task)
     if (thread) openThread(thread)
   }
-  const rowFocus = useRowFocus(useMemo(() => rows?.map(({ id }) => id) ?? [], [rows]))
+  const bar = useRef<HTMLDivElement>(null)
+  const rowIds = useMemo(() => rows?.map(({ id }) => id) ?? [], [rows])
+  const rowFocus = useRowFocus(rowIds, () => bar.current?.querySelector<HTMLElement>('[aria-pressed=true]'))
   const on = useSteady<TaskRowActions>({
     row: rowFocus.row,
     open: ({ id }) => open(id),
@@ -74,7 +76,6 @@ export function Tasks({ status, onRefresh, ...forWorkspace }: TasksProps) {
     changed()
   }
 
-  const bar = useRef<HTMLDivElement>(null)
   return (
     <>
       <div {...useDoubleClicks()}>
@@ -85,7 +86,7 @@ export function Tasks({ status, onRefresh, ...forWorkspace }: TasksProps) {
         {rows && counts && rows.length === 0 && <NoTasks {...emptyWords(tab, counts)} runs={runs} />}
         {rows && rows.length > 0 && (
           <>
-            <TaskTable label={TAB_LABEL[tab]} tabs={bar} {...{ rows, now, on }} />
+            <TaskTable label={TAB_LABEL[tab]} {...{ rows, now, on }} />
             <TaskFoot {...list} />
           </>
         )}

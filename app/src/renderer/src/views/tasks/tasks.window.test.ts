@@ -65,7 +65,7 @@ test('twenty tasks are worked off by keys, as fast as one can press', async () =
 
   for (let done = 1; done <= 6; done++) await press('Enter')
   await page.getByText('No tasks yet').waitFor()
-  await expect.poll(focused).toBe('Mine0')
+  await expect.poll(focused).toBe('Mine 0')
   expect(await page.evaluate('lostKeys')).toBe(0)
 })
 
@@ -78,6 +78,14 @@ test('whoever finishes a task in its workspace goes on with the one that has its
   await workspace().waitFor({ state: 'detached' })
   await expect.poll(() => page.locator('.task-row:focus').innerText()).toContain('Pay the invoice')
   expect(await counts()).toMatchObject({ mine: 2, done: 1 })
+
+  await page.getByRole('button', { name: /^Done \d/ }).click()
+  await row('Write the report').getByRole('button').first().press('Enter')
+  await workspace().getByRole('button', { name: 'Reopen task' }).press('Enter')
+  await workspace().getByText('Reopened “Write the report”.').waitFor()
+  await press('Escape')
+  await workspace().waitFor({ state: 'detached' })
+  await expect.poll(focused).toBe('Done 0') // no task is left in its place
 })
 
 test('a task is handed over from its menu by keys, and the way back is near', async () => {

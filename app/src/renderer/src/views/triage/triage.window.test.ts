@@ -132,8 +132,8 @@ test('whoever writes again meanwhile is neither closed unread nor costs the user
   await page.keyboard.type('please.')
   expect(await letter.inputValue()).toBe('Yes, please.')
 
-  await page.evaluate(`tolvane.triageQueue('all', 1000).then((rows) => {
-    return tolvane.setThreadHidden(rows.find(({ subject }) => subject === '${answering}').threadId, true)
+  await page.evaluate(`tolvane.recentMail(1000).then((mails) => {
+    return tolvane.setThreadHidden(mails.find(({ subject }) => subject === '${answering}').threadId, true)
   })`)
   await refresh()
   await row(answering).waitFor({ state: 'detached' })

@@ -1,9 +1,8 @@
-import { memo, type RefObject } from 'react'
+import { memo } from 'react'
 import type { TaskRowView } from '#shared/views/tasks.ts'
 import { plural } from '../../../rows/row-menu/run-row-actions.ts'
 import { SectionRule } from '../../../rows/SectionRule.tsx'
 import { Table } from '../../../rows/Table.tsx'
-import { useFocusReturn } from '../../../rows/use-focus-return.ts'
 import { dueLabel } from '../../../tasks/due-label.ts'
 import { Now } from './DueCell.tsx'
 import { Glossary } from './StatusChip.tsx'
@@ -14,16 +13,13 @@ export interface TaskTableProps {
   readonly rows: readonly TaskRowView[]
   readonly now: Date
   readonly on: TaskRowActions
-  /** Its pressed button has the focus when the last row has gone. */
-  readonly tabs: RefObject<HTMLElement | null>
 }
 
 /** Drawn again only when something in it may have changed. */
-export const TaskTable = memo(function TaskTable({ label, rows, now, on, tabs }: TaskTableProps) {
-  const table = useFocusReturn(() => tabs.current?.querySelector<HTMLElement>('[aria-pressed=true]'))
+export const TaskTable = memo(function TaskTable({ label, rows, now, on }: TaskTableProps) {
   const pressing = rows.filter(({ dueAt, completedAt }) => completedAt === null && dueLabel(dueAt, now).urgent).length
   return (
-    <div ref={table}>
+    <>
       <SectionRule
         label={plural(rows.length, 'task')}
         note={pressing > 0 ? `${pressing} due today or overdue` : undefined}
@@ -36,6 +32,6 @@ export const TaskTable = memo(function TaskTable({ label, rows, now, on, tabs }:
         </Table>
       </Now>
       <Glossary rows={rows} />
-    </div>
+    </>
   )
 })
