@@ -16,5 +16,5 @@ test('every member has a channel of its own, with its name in kebab case', () =>
     return `tolvane:${name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`)}`
   })
   expect(Object.values(CHANNEL)).toEqual(expected)
-  expect(new Set(expected).size).toBe(149)
+  expect(new Set(expected).size).toBe(expected.length)
 })
