@@ -86,21 +86,23 @@ export function Board({ agents, onRefresh }: BoardProps) {
           )}
           <TaskUndoBar {...undoBar} />
         </div>
-        {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for fields */}
-        <div className="board__columns" role="group" aria-label="Board columns">
-          {board?.columns.map((column) => (
-            <BoardColumn
-              key={column.stage}
-              column={column}
-              offset={board.offsets[column.stage] ?? 0}
-              now={now}
-              onTurn={(direction) => turnPage(column, direction)}
-              onOpen={open}
-              onOpenMenu={openMenu}
-              onClose={close}
-            />
-          ))}
-        </div>
+        {board && (
+          // biome-ignore lint/a11y/useSemanticElements: a fieldset is for fields
+          <div className="board__columns" role="group" aria-label="Board columns">
+            {board.columns.map((column) => (
+              <BoardColumn
+                key={column.stage}
+                column={column}
+                offset={board.offsets[column.stage] ?? 0}
+                now={now}
+                onTurn={(direction) => turnPage(column, direction)}
+                onOpen={open}
+                onOpenMenu={openMenu}
+                onClose={close}
+              />
+            ))}
+          </div>
+        )}
       </div>
       {reader.modal}
       {menu.overlays}
