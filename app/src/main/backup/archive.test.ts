@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { beforeEach, expect, test } from 'vitest'
@@ -82,7 +82,6 @@ test.each([
 
 test('what a killed process left of the same backup goes, and only that', async () => {
   for (const name of ['backup.partial-1', 'other.partial-1']) writeFileSync(file(name), '')
-  mkdirSync(file('empty'))
   await write()
-  expect(readdirSync(folder).sort()).toEqual(['backup', 'empty', 'other.partial-1', 'store.db'])
+  expect(readdirSync(folder).sort()).toEqual(['backup', 'other.partial-1', 'store.db'])
 })

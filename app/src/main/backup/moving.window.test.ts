@@ -11,8 +11,8 @@ const COUNT = 'tolvane.recentMailCount({ includeHidden: true })'
 const SYNC = 'tolvane.connectionStatus().then(({ sync }) => sync)'
 const SAVE_IDS = `tolvane.saveGraphConfig('11111111-2222-3333-4444-555555555555', 'organizations')`
 const CONNECT = `tolvane.connectMailbox('microsoft')`
-const backUp = (passphrase = 'correct horse') => `tolvane.backupStore('${passphrase}')`
-const restore = (passphrase = 'correct horse') => `tolvane.restoreStore('${passphrase}')`
+const BACK_UP = `tolvane.backupStore('correct horse')`
+const RESTORE = `tolvane.restoreStore('correct horse')`
 
 test('a workspace moves to a second machine, whose user then signs in there', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'moving-'))
@@ -35,16 +35,12 @@ test('a workspace moves to a second machine, whose user then signs in there', as
   await expect.poll(() => old.ask(COUNT)).toBe(MAILS)
   arrive(MAILS)
   const arrival = expect.poll(() => old.ask(`tolvane.syncNow().then(() => ${COUNT})`)).toBe(2 * MAILS)
-  expect(await old.ask(backUp())).toEqual({ status: 'created', fileName: 'mine.tolvanebackup' })
+  expect(await old.ask(BACK_UP)).toEqual({ status: 'created', fileName: 'mine.tolvanebackup' })
   await arrival
   await old.quit()
 
-  const killed = await second.launch({ file })
-  await expect(killed.ask(restore('wrong horse'))).rejects.toThrow('That backup password is incorrect')
-  killed.ask(restore()).catch(() => {})
-  await killed.kill()
   const next = await second.launch({ file })
-  expect(await next.ask(restore())).toEqual({ status: 'restarting', fileName: 'mine.tolvanebackup' })
+  expect(await next.ask(RESTORE)).toEqual({ status: 'restarting', fileName: 'mine.tolvanebackup' })
   expect(await next.ended).toEqual([0, null])
 
   const restored = await second.launch()

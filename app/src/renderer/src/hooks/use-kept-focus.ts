@@ -3,9 +3,9 @@ import { focusStops } from '../components/dialog/focus-stops.ts'
 
 /**
  * When what has the focus leaves the element, what now stands in its place gets it, or what comes next. Else it would fall to
- * the page, and whoever works by keys would begin at the window's first control again. So it is too when that goes while a
- * dialog covers it, which would have given the focus back. `lists` finds elements whose rows
- * keep to themselves: behind the last one comes the one before.
+ * the page, and whoever works by keys would begin at the window's first control again. What goes while a dialog covers it is
+ * replaced when the dialog has closed. `lists` finds elements whose rows keep to themselves: behind the last one comes the
+ * one before.
  */
 export function useKeptFocus(around: RefObject<HTMLElement | null>, lists = ':not(*)'): void {
   useEffect(() => {

@@ -18,7 +18,7 @@ export function triageFocusId(rowIds: readonly string[], requestedIndex: number)
 /**
  * For a list that is worked by keys: `rowIds` are its rows as they are drawn, from top to bottom. When the focus falls to the
  * page, since what had it is gone, the row now at that place gets it. A floating bar is one Shift+Tab away from every row,
- * and Tab leads back. `home` names who gets the focus when no row is left. It is asked then, and always the first one.
+ * and Tab leads back. `home` gives what gets the focus when no row is left. The first one stays in use.
  */
 export function useRowFocus(rowIds: readonly string[], home?: () => HTMLElement | null | undefined): RowFocus {
   const [list] = useState(() => focusInRows(home))

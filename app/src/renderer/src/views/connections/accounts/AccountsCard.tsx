@@ -34,7 +34,9 @@ function Mailbox({ connection, isProfileDone, attempt, onRefresh, onNavigate }: 
 
   const { account, provider, sync, canSignIn, envPath } = connection
   const registered = registeredWith(connection)
-  if (!account && registered.length === 0) return <NotConfigured envPath={envPath} onOpenSetup={openSetup} />
+  // A mailbox that came with a backup is there before this machine has any ids.
+  const canConnect = account ? registered.includes(provider ?? 'microsoft') : registered.length > 0
+  if (!canConnect) return <NotConfigured envPath={envPath} onOpenSetup={openSetup} />
   if (!canSignIn) return <NoKeychain />
   if (account) {
     return <ConnectedMailbox provider={provider ?? 'microsoft'} email={account.email} sync={sync} action={action} />
