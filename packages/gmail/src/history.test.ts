@@ -150,7 +150,7 @@ test('what happens elsewhere arrives', async () => {
   mailbox.add({ subject: 'Not yet sent', folder: 'drafts' })
   const [page] = await mirror.sync(MAILBOX)
   expect(mirror.state()).toEqual(stateOf(mailbox, held))
-  expect(mirror.messages.get(filed.id)?.locationIds).toEqual(['UNREAD', claims])
+  expect(mirror.messages.get(filed.id)?.locationIds).toEqual([claims])
   expect(mirror.messages.get(starred.id)?.locationIds).toContain('STARRED')
   expect(page.removed.map(({ id }) => id)).not.toContain(archived.id)
 
@@ -160,7 +160,7 @@ test('what happens elsewhere arrives', async () => {
   mailbox.label(filed.id, { remove: [claims] })
   await mirror.sync(MAILBOX)
   expect(mirror.state()).toEqual(stateOf(mailbox, held))
-  expect(mirror.messages.get(filed.id)?.locationIds).toEqual(['UNREAD'])
+  expect(mirror.messages.get(filed.id)?.locationIds).toEqual([])
 })
 
 test('a mark set elsewhere costs one read, whatever files the mail has', async () => {

@@ -1,5 +1,6 @@
 import type { ProviderConversationSnapshot } from '@tolvane/core/mail-source.ts'
 import { connectedSource } from '@tolvane/testkit/graph/connected-source.ts'
+import type { Fault } from '@tolvane/testkit/graph/fake-graph.ts'
 import type { FakeMailbox } from '@tolvane/testkit/graph/fake-mailbox.ts'
 import { expect, test } from 'vitest'
 
@@ -119,20 +120,14 @@ test('nothing is touched without an Archive or with labels', async () => {
   expect(graph.requests.filter(({ method }) => method !== 'GET')).toEqual([])
 })
 
-test('a change whose answers got lost was made, and can be undone', async () => {
-  const { graph, mailbox, source, before, archive } = await conversation()
-  graph.fault = ({ path }) => (path.endsWith('/move') ? 'answer lost' : null)
-  const { after, succeeded, failed } = await source.applyConversationAction(before, archive)
-  expect([succeeded.toSorted(), failed]).toEqual([['local-0', 'local-1'], []])
-  expect((await source.restoreConversationState(before, after)).failed).toEqual([])
-  expect(placesIn(mailbox)).toEqual(['Inbox', 'Inbox', 'Sent Items', 'Drafts'])
-})
-
-test('of a change that never arrived nobody says that it failed: it may still be on its way', async () => {
-  const { graph, source, before, archive } = await conversation()
-  graph.fault = ({ path }) => (path.endsWith('/move') ? 'no answer' : null)
-  await expect(source.applyConversationAction(before, archive)).rejects.toThrow('fetch failed')
-})
+test.each<Fault>(['answer lost', 'no answer'])(
+  'of a change with %o nobody says that it failed: it may have been made, or still be',
+  async (fault) => {
+    const { graph, source, before, archive } = await conversation()
+    graph.fault = ({ path }) => (path.endsWith('/move') ? fault : null)
+    await expect(source.applyConversationAction(before, archive)).rejects.toThrow('fetch failed')
+  },
+)
 
 test('many changes at once keep to what Outlook bears', async () => {
   const { graph, mailbox, source, mirrored, archive } = await conversation()

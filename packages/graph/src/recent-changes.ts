@@ -3,7 +3,12 @@ import { GraphError } from './graph-error.ts'
 import type { GraphMessage, GraphPage } from './graph-records.ts'
 import { wholeList } from './graph-requests.ts'
 
-const SELECT = 'id,parentFolderId,lastModifiedDateTime'
+/** What changes while its pages are read then comes twice. In the other order it would push other mail off them. */
+const LATEST_FIRST = {
+  $top: '1000',
+  $select: 'id,parentFolderId,lastModifiedDateTime',
+  $orderby: 'lastModifiedDateTime desc',
+}
 
 /** All that changed anywhere in the mailbox before that second, by Graph's own clock, and of the second itself these. */
 export interface KnownChanges {
@@ -29,26 +34,27 @@ export function latestKnown(all: readonly KnownChanges[]): KnownChanges | undefi
   return { until, marks: [...new Set(marks)] }
 }
 
-/** Nothing needs to be known that is older than the mailbox's latest change. Undefined when there is none, or no telling. */
+/** For who reads all mail anyway: only what changes from now on is news. Undefined without mail, or without telling. */
 export async function latestChange(client: GraphClient): Promise<KnownChanges | undefined> {
-  const query = { $top: '1', $select: SELECT, $orderby: 'lastModifiedDateTime desc' }
-  const page = await ifAnswerable(client.get<GraphPage<GraphMessage>>(messagesPath(query)))
-  const until = page?.value?.[0]?.lastModifiedDateTime
-  return until ? { until, marks: [] } : undefined
+  const page = await ifAnswerable(client.get<GraphPage<GraphMessage>>(messagesPath(LATEST_FIRST)))
+  return knownWith(page?.value ?? [])
 }
 
 /** The messages that were changed or moved since, wherever they lie now. Null when there are none. */
 export async function changesSince(client: GraphClient, { until, marks }: KnownChanges): Promise<RecentChanges | null> {
-  const $filter = `lastModifiedDateTime ge ${until}`
-  // The latest first: what changes while the pages are read then comes twice, where it would else push others out.
-  const query = { $top: '1000', $select: SELECT, $filter, $orderby: 'lastModifiedDateTime desc' }
+  const query = { ...LATEST_FIRST, $filter: `lastModifiedDateTime ge ${until}` }
   const listed = (await ifAnswerable(wholeList<GraphMessage>(client, messagesPath(query)))) ?? []
   const past = new Set(marks)
   const changed = listed.filter((message) => !past.has(markOf(message)))
-  const latest = listed[0]?.lastModifiedDateTime
-  if (changed.length === 0 || !latest) return null
-  const ofLatest = listed.filter(({ lastModifiedDateTime }) => lastModifiedDateTime === latest)
-  return { changed, known: { until: latest, marks: ofLatest.map(markOf) } }
+  const known = knownWith(listed)
+  return known && changed.length > 0 ? { changed, known } : null
+}
+
+function knownWith(latestFirst: readonly GraphMessage[]): KnownChanges | undefined {
+  const until = latestFirst[0]?.lastModifiedDateTime
+  if (!until) return undefined
+  const marks = latestFirst.filter(({ lastModifiedDateTime }) => lastModifiedDateTime === until).map(markOf)
+  return { until, marks }
 }
 
 const markOf = (message: GraphMessage) => message['@odata.etag'] ?? message.id

@@ -8,10 +8,12 @@ import { type BackupToStage, readBackup } from './read-backup.ts'
 export type BackupWork =
   { readonly copy: StoreCopy } | { readonly write: BackupToWrite } | { readonly read: BackupToStage }
 
-parentPort?.postMessage(await done(workerData))
+const answer = (text = '') => parentPort?.postMessage(text)
+
+answer(await done(workerData))
 
 async function done(work: BackupWork): Promise<string | undefined> {
   if ('read' in work) return readBackup(work.read)
-  if ('copy' in work) await copyStore(work.copy)
+  if ('copy' in work) await copyStore(work.copy, answer)
   else await createBackupArchive(work.write)
 }

@@ -1,30 +1,46 @@
 import path from 'node:path'
-import { setTimeout } from 'node:timers/promises'
 import { connectToStore, type Db } from '@tolvane/core/db/store.ts'
-import { storeState } from '@tolvane/core/db/store-state.ts'
 import { readFrom, removeFiles, writeNew } from './backup-files.ts'
 
 export interface StoreCopy {
   readonly databasePath: string
   readonly storeKey: string
+  /** The path of the copy. */
   readonly snapshot: string
+  /** One number, shared with the thread that writes in the store. */
+  readonly stage: Int32Array
 }
 
+/** In their order. The writer stands still only during the second. */
+export const STAGE = { connecting: 0, beginning: 1, copying: 2 }
+
 const SNAPSHOT = 'backup.snapshot-'
-const MAX_ATTEMPTS = 100
-const ATTEMPT_EVERY_MS = 20
 const FEW_PAGES = 1000
 
 export function snapshotIn(folder: string): string {
   return path.join(folder, `${SNAPSHOT}${process.pid}.db`)
 }
 
-/** Copies the store as it is at one moment, while others go on writing in it. */
-export async function copyStore({ databasePath, storeKey, snapshot }: StoreCopy): Promise<void> {
+/**
+ * Copies the store as it is at one moment, while another thread goes on writing in it.
+ *
+ * What is written goes to the store's log first. The engine moves nothing from there into the database file that a
+ * transaction doesn't see. So once a transaction has begun with an empty log, the file is whole and stays as it is.
+ */
+export async function copyStore(
+  { databasePath, storeKey, snapshot, stage }: StoreCopy,
+  onConnected: () => void,
+): Promise<void> {
   removeFiles(path.join(path.dirname(snapshot), SNAPSHOT))
   const db = connectToStore({ file: databasePath, key: storeKey })
   try {
-    await holdStill(db)
+    tidyUp(db) // which leaves little for the writer
+    onConnected()
+    Atomics.wait(stage, 0, STAGE.connecting)
+    db.exec('BEGIN')
+    db.prepare('SELECT count(*) FROM sqlite_master').get() // it begins with the first read
+    Atomics.store(stage, 0, STAGE.copying)
+    Atomics.notify(stage, 0)
     await writeNew(snapshot, readFrom(databasePath))
     db.exec('COMMIT')
     tidyUp(db)
@@ -33,26 +49,7 @@ export async function copyStore({ databasePath, storeKey, snapshot }: StoreCopy)
   }
 }
 
-/**
- * Begins a transaction during which the database file is complete and stays as it is. What others write goes to the store's
- * log, and the engine moves nothing from there into the file that this transaction doesn't see.
- *
- * It takes no lock that a writer needs: in the middle of a transaction, a writer doesn't wait for one but fails.
- */
-async function holdStill(db: Db): Promise<void> {
-  for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt++) {
-    const before = storeState(db)
-    const { busy, log, checkpointed } = tidyLog(db)
-    const isLogEmpty = busy === 0 && checkpointed === log
-    db.exec('BEGIN')
-    if (storeState(db) === before && isLogEmpty) return // and that was the first read, with which the transaction begins
-    db.exec('COMMIT')
-    await setTimeout(ATTEMPT_EVERY_MS)
-  }
-  throw new Error('The local store is busy. Wait for the current sync to finish and try again.')
-}
-
-/** Much may have come in meanwhile. Whoever writes next would else have to move all of it into the file. */
+/** Moves the log into the file until little is left, although more comes in meanwhile. */
 function tidyUp(db: Db): void {
   let moved = 0
   for (let pages = Number.POSITIVE_INFINITY; pages > FEW_PAGES; ) {
@@ -62,8 +59,8 @@ function tidyUp(db: Db): void {
   }
 }
 
-/** Moves what the log has into the database file, as far as nobody reads it. Writers go on meanwhile. */
-function tidyLog(db: Db) {
+/** Moves what the log has into the file, as far as nobody reads it. Nobody has to wait for this. */
+export function tidyLog(db: Db) {
   const [outcome] = db.pragma('wal_checkpoint(PASSIVE)') as [{ busy: number; log: number; checkpointed: number }]
   return outcome
 }

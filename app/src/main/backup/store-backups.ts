@@ -1,19 +1,15 @@
-import { once } from 'node:events'
 import { rm } from 'node:fs/promises'
 import path from 'node:path'
-import { Worker } from 'node:worker_threads'
 import { type Db, schemaVersion } from '@tolvane/core/db/store.ts'
 import type { AppWindow, FileFilter } from '@tolvane/desktop/desktop.ts'
 import type { BackupOutcome } from '#shared/views/status.ts'
 import type { Outside } from '../outside.ts'
 import type { Secrets } from '../secrets/secrets.ts'
 import { validateBackupPassphrase } from './archive.ts'
-import type { BackupWork } from './backup-program.ts'
+import { answerOf, startThread } from './backup-thread.ts'
 import { snapshotIn } from './copy-store.ts'
 import { StagedRestore } from './staged-restore.ts'
-
-/** In the build the program lies beside this module as well, as JavaScript. */
-const PROGRAM = new URL(`backup-program${path.extname(import.meta.url)}`, import.meta.url)
+import { takeSnapshot } from './take-snapshot.ts'
 
 const BACKUP_EXTENSION = 'tolvanebackup'
 const BACKUP_FILES: FileFilter = { name: 'TolvaneMail backup', extensions: [BACKUP_EXTENSION] }
@@ -27,10 +23,7 @@ export interface OpenStore {
   readonly outside: Pick<Outside, 'desktop' | 'clock'>
 }
 
-/**
- * Takes the whole workspace to another machine. The user chooses the files; the work is done in a thread of its own, since a
- * store has gigabytes and nobody should wait for it.
- */
+/** Takes the whole workspace to another machine, by files that the user chooses. */
 export class StoreBackups {
   readonly #store: OpenStore
   #isAtWork = false
@@ -41,7 +34,7 @@ export class StoreBackups {
 
   exportStoreBackup(window: AppWindow, passphrase: string): Promise<BackupOutcome> {
     return this.#alone(passphrase, async () => {
-      const { storeKey, outside } = this.#store
+      const { db, storeKey, outside } = this.#store
       const { desktop, clock } = outside
       const destination = await desktop.dialogs.saveFile(window, {
         title: 'Back up TolvaneMail local data',
@@ -51,8 +44,8 @@ export class StoreBackups {
       if (!destination) return { status: 'cancelled' }
       const snapshot = snapshotIn(desktop.path('userData'))
       try {
-        await this.#copyStore(snapshot)
-        await inThread({ write: { databasePath: snapshot, storeKey, destination, passphrase } })
+        await takeSnapshot(db, storeKey, snapshot)
+        await answerOf(startThread({ write: { databasePath: snapshot, storeKey, destination, passphrase } }))
       } finally {
         await rm(snapshot, { force: true })
       }
@@ -68,7 +61,7 @@ export class StoreBackups {
       const [source] = await desktop.dialogs.openFiles(window, { multiple: false, filter: BACKUP_FILES })
       if (!source) return { status: 'cancelled' }
       const folder = desktop.path('userData')
-      const key = await inThread({ read: { source, passphrase, folder, newestSchema: schemaVersion(db) } })
+      const key = await answerOf(startThread({ read: { source, passphrase, folder, newestSchema: schemaVersion(db) } }))
       const staged = new StagedRestore(folder)
       try {
         staged.complete(secrets.sealStoreKeyForCurrentUser(key))
@@ -84,18 +77,6 @@ export class StoreBackups {
     })
   }
 
-  /** Meanwhile that thread alone moves what is written into the database file, since it has to know when. */
-  async #copyStore(snapshot: string): Promise<void> {
-    const { db, storeKey } = this.#store
-    const pages = db.pragma('wal_autocheckpoint', { simple: true })
-    db.pragma('wal_autocheckpoint = 0')
-    try {
-      await inThread({ copy: { databasePath: db.name, storeKey, snapshot } })
-    } finally {
-      if (db.open) db.pragma(`wal_autocheckpoint = ${pages}`)
-    }
-  }
-
   async #alone(passphrase: string, work: () => Promise<BackupOutcome>): Promise<BackupOutcome> {
     validateBackupPassphrase(passphrase)
     if (this.#isAtWork) throw new Error('Another backup or restore is still running.')
@@ -106,10 +87,4 @@ export class StoreBackups {
       this.#isAtWork = false
     }
   }
-}
-
-/** The store's key, where the work gives one. */
-async function inThread(work: BackupWork): Promise<string> {
-  const [answer] = await once(new Worker(PROGRAM, { workerData: work }), 'message')
-  return answer
 }

@@ -116,6 +116,17 @@ test.each(PROVIDERS)('offline, a sign-in to %s says that there is no connection'
   await expect(app.ask('connectMailbox', provider)).rejects.toThrow(`There is no connection to ${name}.`)
 })
 
+test('all who ask the same mailbox keep to its limits together, also after a new sign-in', async () => {
+  const app = await configuredApp()
+  const { session } = app.process.services
+  await app.ask('connectMailbox', 'microsoft')
+  const before = session.source
+  await app.ask('connectMailbox', 'microsoft')
+  const asking = [before, session.source].flatMap((source) => [source?.listFolders(), source?.listLocations?.()])
+  await Promise.all(asking)
+  expect(app.graph.refusedForRate).toBe(0)
+})
+
 test('a mailbox that does not tell its folders at first is connected all the same, and says so', async () => {
   const app = await configuredApp()
   app.graph.mailbox.add({ subject: 'Waits' })

@@ -53,6 +53,13 @@ test.each(PROVIDERS)('a folder of a %s mailbox fills as far as it is looked at',
   expect(await app.ask('preflightMailbox', query)).toBe(251)
 })
 
+test('for the oldest mail first, a list is read to its end', async () => {
+  const { app, query } = await mailboxWithProjects('microsoft', 120)
+  const oldest = { ...query, sort: 'date_asc', limit: 1 } as const
+  while ((await app.ask('hydrateMailboxPage', oldest)).isPartial);
+  expect(await app.ask('mailboxPage', oldest)).toMatchObject([{ subject: 'Plan 0' }])
+})
+
 test.each(PROVIDERS)('each visit shows a folder of a %s mailbox as it is now', async (provider) => {
   const { app, service, query, add } = await mailboxWithProjects(provider, 3)
   const subjects = async () => {

@@ -31,7 +31,12 @@ export function PanelFrame({ panel, placement, onNoPlace, children, ...attribute
   }, [row])
 
   const place = !isDocked &&
-    box && { top: box.top, left: box.left, '--room': `${box.maxHeight}px`, '--tail': `${box.tailX - box.left}px` }
+    box && {
+      top: box.top,
+      left: box.left,
+      maxHeight: `min(${box.maxHeight}px, 560px, 78vh)`, // no variable: all in the panel would be styled anew with each scroll
+      '--tail': `${box.tailX - box.left}px`,
+    }
   return createPortal(
     <>
       {!isDocked && <RowConnector box={box} className="chat-panel-connector" />}

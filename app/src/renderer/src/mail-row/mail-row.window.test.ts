@@ -108,6 +108,8 @@ test('agents work beside a row, and their results lead on', async () => {
   await notice()
     .getByText(/^No commitments found/)
     .waitFor()
+  await press('Escape') // from the row, which has kept the focus
+  expect(await notice().count()).toBe(0)
   agents.codex.know('What do you say?', { ...JUDGEMENT, tasks: [{ ...COMMITMENT, title: 'Answer' }] })
   await choose('Plan 7', 'Find commitments')
   await notice()

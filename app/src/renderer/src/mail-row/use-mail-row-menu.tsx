@@ -71,14 +71,16 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
       },
       { note: workingOn(agent, 1, threadIds.length), agent },
     )
-  const retry = (incidentId: string) =>
-    runner.busyWhile(
+  const retry = (incidentId: string) => {
+    notice.dropFailure()
+    return runner.busyWhile(
       async () => {
         runner.report(retryText(await window.tolvane.retryFailedItems(incidentId)))
         sendWindowEvent('tolvane:agent-failure-change')
       },
       { note: 'Retrying pending items…' },
     )
+  }
   const undo = (actionId: string) =>
     runner.busyWhile(async () => {
       await window.tolvane.undoAction(actionId)

@@ -19,6 +19,8 @@ export interface RowNotice {
   readonly askAgentHere: (place: MailRowPlace, agent: MailAgent, onReview: () => void) => Promise<void>
   /** What came of a change, with a way back. */
   readonly tell: (place: MailRowPlace, label: string, outcome: RowRunOutcome, wayBack?: WayBack) => void
+  /** What failed is being tried again. */
+  readonly dropFailure: () => void
   readonly overlay: ReactNode
 }
 
@@ -71,6 +73,7 @@ export function useRowNotice(runner: RowMenu): RowNotice {
       const told = { at, subject, label, state, message: text }
       setNotice(actionId === undefined ? told : { ...told, ...button, onAction: () => reverse(told, actionId, done) })
     },
+    dropFailure: () => setNotice((last) => (last?.state === 'error' ? null : last)),
     overlay: notice && <MailAttachedNotice {...notice} onDismiss={close} />,
   }
 }

@@ -57,7 +57,7 @@ export function Sidebar(props: SidebarProps) {
   const hint = useDragHint()
   const { change, reorder, offer, isUndoing, undo, announcement } = useReordering(stored, routes, hint.dismiss)
   const dragging = useDragging(hint.dismiss, (held, target) => reorder(reorderByDrop(sections, held, target)))
-  const rowMenu = useRowMenu({ onChanged() {} }) // it is told of no change: these have no journal
+  const rowMenu = useRowMenu({ onChanged() {}, label: 'Actions on this place' }) // it is told of no change: these have no journal
 
   const step = (event: KeyboardEvent) => {
     const asked = stepOf(event)

@@ -19,7 +19,8 @@ export function placeMenu(at: { readonly x: number; readonly y: number }, panel:
   }
 }
 
-function placeAlong(point: number, length: number, available: number): number {
+function placeAlong(at: number, length: number, available: number): number {
+  const point = Math.min(Math.max(at, MARGIN), available - MARGIN) // a row may reach out of the window
   const fits = point + length + MARGIN <= available
   return fits ? point : Math.max(MARGIN, point - length)
 }

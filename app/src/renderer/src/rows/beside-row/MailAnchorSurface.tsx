@@ -6,6 +6,7 @@ import { useKeptFocus } from '../../hooks/use-kept-focus.ts'
 import { useFocusReturn } from '../use-focus-return.ts'
 import { RowConnector } from './RowConnector.tsx'
 import { useBoxAtRow } from './use-box-at-row.ts'
+import { useEscapeFromRow } from './use-escape-from-row.ts'
 import { useTabFromRow } from './use-tab-from-row.ts'
 import './MailAnchorSurface.css'
 
@@ -34,6 +35,7 @@ export function MailAnchorSurface(props: MailAnchorSurfaceProps) {
   const { at, subject, surfaceLabel, ariaLabel, role = 'region', width = 420, onDismiss, children } = props
   const { dismissible = true } = props
   const row = at.element instanceof HTMLElement ? at.element : undefined
+  const focused = at.focusTarget instanceof HTMLElement ? at.focusTarget : row // a card has it on a button inside
   const isForm = role === 'dialog'
   const title = subject || '(no subject)'
   const panel = useFocusReturn(() => (row?.isConnected ? row : null))
@@ -46,7 +48,8 @@ export function MailAnchorSurface(props: MailAnchorSurfaceProps) {
   })
   const isPlaced = box !== null
   useKeptFocus(panel)
-  useTabFromRow(isForm ? undefined : row, panel)
+  useTabFromRow(isForm ? undefined : focused, panel)
+  useEscapeFromRow(isForm || !dismissible ? undefined : focused, onDismiss)
 
   useLayoutEffect(() => (row?.isConnected ? markRow(row) : undefined), [row])
   useEffect(() => {

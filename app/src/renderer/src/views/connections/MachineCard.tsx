@@ -1,10 +1,10 @@
 import type { ReactNode } from 'react'
 import type { AppInfo, StoreStatus } from '#shared/views/status.ts'
 import { Button } from '../../components/Button.tsx'
+import type { Attempt } from '../../hooks/use-problem.ts'
 import { releaseNotesFor } from '../../window/updates/release-notes.ts'
 import { LocalBackup } from './backup/LocalBackup.tsx'
 import { SettingsCard } from './parts/SettingsCard.tsx'
-import type { Attempt } from './parts/use-problem.ts'
 import { VersionButtons } from './updates/VersionButtons.tsx'
 import './MachineCard.css'
 

@@ -2,10 +2,10 @@ import type { NotificationSettings } from '#shared/views/notifications.ts'
 import { quietWindow } from '../../components/settings/quiet-window.ts'
 import { SettingRow } from '../../components/settings/SettingRow.tsx'
 import { Toggle } from '../../components/settings/Toggle.tsx'
+import type { Attempt } from '../../hooks/use-problem.ts'
 import { HourSelect } from './HourSelect.tsx'
 import { Choice } from './parts/Choice.tsx'
 import { SettingsCard } from './parts/SettingsCard.tsx'
-import type { Attempt } from './parts/use-problem.ts'
 import './NotificationsCard.css'
 
 export interface NotificationsCardProps {

@@ -1,7 +1,7 @@
 import type { Profile } from '#shared/views/preferences.ts'
+import type { Attempt } from '../../hooks/use-problem.ts'
 import { ProfileField } from './ProfileField.tsx'
 import { SettingsCard } from './parts/SettingsCard.tsx'
-import type { Attempt } from './parts/use-problem.ts'
 import './ProfileCard.css'
 
 export interface ProfileCardProps {

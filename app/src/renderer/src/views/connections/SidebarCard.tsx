@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { Button } from '../../components/Button.tsx'
+import type { Attempt } from '../../hooks/use-problem.ts'
 import { SettingsCard } from './parts/SettingsCard.tsx'
-import type { Attempt } from './parts/use-problem.ts'
 
 export interface SidebarCardProps {
   readonly attempt: Attempt

@@ -12,7 +12,7 @@ import { useDoubleClicks } from '../../hooks/use-double-clicks.ts'
 import { useSteady } from '../../hooks/use-steady.ts'
 import { useRowMenu } from '../../rows/row-menu/use-row-menu.tsx'
 import { useRowFocus } from '../../rows/use-row-focus.ts'
-import { useSteadyRow } from '../triage/use-steady-row.ts'
+import { useSteadyRow } from '../../rows/use-steady-row.ts'
 import { buildActionMenu } from './action-menu.ts'
 import { LogFoot } from './LogFoot.tsx'
 import type { LogRowActions } from './LogRow.tsx'
@@ -35,6 +35,7 @@ export function ActivityLog({ status, onRefresh }: ActivityLogProps) {
       requestActivityReload()
       onRefresh()
     },
+    label: 'Actions on this entry',
   })
   const takeBack = async (id: string) => {
     await window.tolvane.undoAction(id)

@@ -21,9 +21,7 @@ export const LogTable = memo(function LogTable({ entries, undoing, on }: LogTabl
       <div className="steady-list__rows">
         <Table label="Actions">
           {entries.map((entry, place) => (
-            <div key={entry.id} className="steady-list__place">
-              <LogRow entry={entry} now={now} last={place === entries.length - 1} on={on} />
-            </div>
+            <LogRow key={entry.id} entry={entry} now={now} last={place === entries.length - 1} on={on} />
           ))}
         </Table>
       </div>

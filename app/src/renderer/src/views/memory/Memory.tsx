@@ -8,11 +8,11 @@ import { ErrorNote } from '../../components/notes/ErrorNote.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
 import { ViewHeader } from '../../components/ViewHeader.tsx'
 import { useDoubleClicks } from '../../hooks/use-double-clicks.ts'
+import { useProblem } from '../../hooks/use-problem.ts'
 import { useSteady } from '../../hooks/use-steady.ts'
 import { useRowMenu } from '../../rows/row-menu/use-row-menu.tsx'
 import { useRowFocus } from '../../rows/use-row-focus.ts'
-import { useProblem } from '../connections/parts/use-problem.ts'
-import { useSteadyRow } from '../triage/use-steady-row.ts'
+import { useSteadyRow } from '../../rows/use-steady-row.ts'
 import { MemoryFoot } from './MemoryFoot.tsx'
 import type { MemoryRowActions } from './MemoryRow.tsx'
 import { MemoryTable } from './MemoryTable.tsx'
@@ -39,6 +39,7 @@ export function Memory({ status, onRefresh }: MemoryProps) {
       requestMemoryReload()
       onRefresh()
     },
+    label: 'Actions on this memory',
   })
   const change = async (item: MemoryItem, write: (item: MemoryItem) => Promise<void>) => {
     if (!(await attempt(() => write(item)))) return

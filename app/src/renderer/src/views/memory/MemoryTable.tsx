@@ -20,14 +20,13 @@ export const MemoryTable = memo(function MemoryTable({ items, editor, on, tabs }
     <div ref={list} className="steady-list__rows">
       <Table label="Memory">
         {items.map((item, place) => (
-          <div key={rowId(item)} className="steady-list__place">
-            <MemoryRow
-              item={item}
-              draft={editor?.id === item.id ? editor.draft : undefined}
-              last={place === items.length - 1}
-              on={on}
-            />
-          </div>
+          <MemoryRow
+            key={rowId(item)}
+            item={item}
+            draft={editor?.id === item.id ? editor.draft : undefined}
+            last={place === items.length - 1}
+            on={on}
+          />
         ))}
       </Table>
     </div>

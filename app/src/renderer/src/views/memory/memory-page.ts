@@ -1,4 +1,5 @@
 import type { MemoryCounts, MemoryItem } from '#shared/views/memory.ts'
+import { withOldRecords } from '../../rows/with-old-records.ts'
 import { countOf, type MemoryTab } from './memory-tabs.ts'
 
 export const MEMORY_PAGE = 200
@@ -24,19 +25,17 @@ export async function readMemory(tab: MemoryTab, limit: number, shown?: MemoryPa
   const added = shown ? countOf(tab, counts) - countOf(tab, shown.counts) : 0
   const wanted = Math.max(limit, (shown?.items.length ?? 0) + added)
   const items = await window.tolvane.memoryList(tab, undefined, Math.min(wanted, MAX_MEMORY_LIMIT))
-  return { counts, items: inShownOrder(items, shown?.items ?? []) }
+  const before = shown?.items ?? []
+  return { counts, items: withOldRecords(inShownOrder(items, before), before, rowId) }
 }
 
-/** What is known keeps its order, and its record if that says the same: its row need not be drawn anew. */
-export function inShownOrder(items: readonly MemoryItem[], shown: readonly MemoryItem[]): readonly MemoryItem[] {
+/** What was shown already keeps its order among what is new. */
+function inShownOrder(items: readonly MemoryItem[], shown: readonly MemoryItem[]): readonly MemoryItem[] {
   const current = new Map(items.map((item) => [rowId(item), item]))
-  const known = new Map<string, MemoryItem>()
-  for (const before of shown) {
-    const item = current.get(rowId(before))
-    if (item) known.set(rowId(item), JSON.stringify(item) === JSON.stringify(before) ? before : item)
-  }
+  const known = shown.flatMap((before) => current.get(rowId(before)) ?? [])
+  const isKnown = new Set(known)
   const inOrder = known.values()
-  return items.map((item) => (known.has(rowId(item)) ? (inOrder.next().value ?? item) : item))
+  return items.map((item) => (isKnown.has(item) ? (inOrder.next().value ?? item) : item))
 }
 
 /** With a statement that the user agrees with, perhaps in other words. */

@@ -81,6 +81,8 @@ test('a queue is worked off by keys while mail comes in, and the store holds wha
     await press('Shift+Tab', 'Enter') // dismisses what is said of it
 
     const corrected = await here()
+    await press('s', 'Escape') // on second thoughts
+    await expect.poll(here).toBe(corrected)
     await press('w')
     await page.keyboard.type(`Do not ask me again about ${corrected}.`)
     await press('Tab', 'Enter')

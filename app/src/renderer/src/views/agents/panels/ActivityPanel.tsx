@@ -43,9 +43,7 @@ export function ActivityPanel({ agent, actions, runners, onNavigate }: ActivityP
           <div className="steady-list__rows" {...hand}>
             <Table label={`Recent ${name} activity`}>
               {rows.map((action, place) => (
-                <div key={action.id} className="steady-list__place">
-                  <ActivityRow action={action} last={place === rows.length - 1} runners={runners} />
-                </div>
+                <ActivityRow key={action.id} action={action} last={place === rows.length - 1} runners={runners} />
               ))}
             </Table>
           </div>

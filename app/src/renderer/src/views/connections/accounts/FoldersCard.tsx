@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { ConnectedFolder } from '#shared/views/connection.ts'
+import type { Attempt } from '../../../hooks/use-problem.ts'
 import { SettingsCard } from '../parts/SettingsCard.tsx'
-import type { Attempt } from '../parts/use-problem.ts'
 import { FolderRow } from './FolderRow.tsx'
 import './FoldersCard.css'
 

@@ -1,5 +1,5 @@
 import { useAction } from '../../../hooks/use-action.ts'
-import type { Attempt } from '../parts/use-problem.ts'
+import type { Attempt } from '../../../hooks/use-problem.ts'
 
 export interface MailboxAction<Name extends string> {
   readonly running: Name | null

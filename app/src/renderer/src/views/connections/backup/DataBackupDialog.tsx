@@ -84,9 +84,9 @@ export function DataBackupDialog({ mode, onClose, onDone }: DataBackupDialogProp
     <Dialog title={texts.title} subtitle={texts.subtitle} width={480} isBusy={isBusy} onClose={onClose}>
       <p>{texts.about}</p>
       {!isBackup && (
-        <p className="note data-backup__warning" role="alert">
+        <ErrorNote>
           Only restore a backup you created. Changes made since that backup will not appear in the restored workspace.
-        </p>
+        </ErrorNote>
       )}
       {failure && <ErrorNote>{failure}</ErrorNote>}
       {isRestarting && (

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { JevStatus } from '#shared/jev.ts'
 import { useAction } from '../../../hooks/use-action.ts'
 import type { Loaded } from '../../../hooks/use-loaded.ts'
-import { useProblem } from '../parts/use-problem.ts'
+import { useProblem } from '../../../hooks/use-problem.ts'
 
 export interface JevChanges {
   readonly isBusy: boolean

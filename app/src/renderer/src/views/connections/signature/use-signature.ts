@@ -8,9 +8,9 @@ import {
 } from '#shared/compose/signature-card.ts'
 import type { MailProvider } from '#shared/views/connection.ts'
 import { useAction } from '../../../hooks/use-action.ts'
+import { useProblem } from '../../../hooks/use-problem.ts'
 import { useReading } from '../../../hooks/use-reading.ts'
 import { failureMessage } from '../../../ipc-error-message.ts'
-import { useProblem } from '../parts/use-problem.ts'
 
 /** What was left in the box, by mailbox. It lasts as long as the window, and is stored nowhere. */
 const unsavedSignatures = new Map<string, string>()

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import type { AppInfo } from '#shared/views/status.ts'
 import { Button } from '../../../components/Button.tsx'
+import type { Attempt } from '../../../hooks/use-problem.ts'
 import { buildIdentityText, releaseNotesFor } from '../../../window/updates/release-notes.ts'
-import type { Attempt } from '../parts/use-problem.ts'
 
 export interface VersionButtonsProps {
   readonly info: AppInfo

@@ -1,6 +1,7 @@
 import { type CSSProperties, type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { ConversationView } from '#shared/views/mailbox.ts'
 import { formatWhen } from '../../../components/format-when.ts'
+import { useKeptFocus } from '../../../hooks/use-kept-focus.ts'
 import { ConversationRow, type RowActions } from './ConversationRow.tsx'
 import { tabIntoView } from './tab-into-view.ts'
 import { carryThreads } from './thread-drag.ts'
@@ -33,6 +34,7 @@ export function VirtualConversationList(props: VirtualConversationListProps) {
   // Without it the focus would fall to the page as the row scrolls away, and the keys would scroll something else.
   const [focused, setFocused] = useState<string>()
   const actions = useRowActions(props, setFocused)
+  useKeptFocus(listRef) // the reader gives the focus back to its row, which a re-read takes away when it was hidden there
   const { start, end } = visibleRows(viewport, rows.length)
   const isBuilt = (row: ConversationView, index: number) => (start <= index && index < end) || row.threadId === focused
   return (

@@ -2,10 +2,11 @@ import { useMemo, useState } from 'react'
 import type { StoreStatus } from '#shared/views/status.ts'
 import type { TriageCounts, TriageRow } from '#shared/views/triage.ts'
 import { useReading } from '../../../hooks/use-reading.ts'
+import { withOldRecords } from '../../../rows/with-old-records.ts'
 import { useTicker } from '../../../window/agent-runs/use-ticker.ts'
 import { useChatChanges } from '../../../window/chat-changes.ts'
 import type { TriageTab } from '../triage-tabs.ts'
-import { byThread, type DraftsByThread, withOldRows } from './same-records.ts'
+import { byThread, type DraftsByThread } from './drafts-by-thread.ts'
 import { type KeptRows, useKeptRows } from './use-kept-rows.ts'
 
 export interface QueueRequest {
@@ -60,7 +61,8 @@ export function useQueue({ tab, opening, limit, actions, onLeft }: QueueRequest)
     onRead([rows, counts, drafts]) {
       const readAt = Date.now()
       if (last.subject === subject) onLeft(threadsNotIn(rows, last.rows))
-      setLast({ subject, rows: withOldRows(rows, last.rows), counts, drafts: byThread(drafts, last.drafts), readAt })
+      const kept = withOldRecords(rows, last.rows, ({ threadId }) => threadId)
+      setLast({ subject, rows: kept, counts, drafts: byThread(drafts, last.drafts), readAt })
       setIsReading(false)
     },
     onFailure(sentence) {

@@ -9,7 +9,14 @@ export function SnoozeChooser({ state }: { readonly state: ItemState }) {
   const isBusy = state.busy !== null
   return (
     // biome-ignore lint/a11y/useSemanticElements: it isn't part of a form
-    <div className="triage-panel" role="group" aria-label="Snooze">
+    <div
+      className="triage-panel"
+      role="group"
+      aria-label="Snooze"
+      onKeyDown={({ key }) => {
+        if (key === 'Escape') state.toggleSnooze()
+      }}
+    >
       <span>back in the queue</span>
       <Button ref={first} disabled={isBusy} focusableWhenDisabled onClick={() => state.snooze('tomorrow')}>
         tomorrow

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { failureMessage, ipcErrorMessage } from '../../../ipc-error-message.ts'
+import { failureMessage, ipcErrorMessage } from '../ipc-error-message.ts'
 
 export interface Problem {
   /** Why the latest action failed, or ''. */

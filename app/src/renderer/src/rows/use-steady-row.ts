@@ -5,7 +5,7 @@ import { rowKeeper } from './row-keeper.ts'
 const RESTING_MS = 50
 
 /**
- * The queue is read again while somebody works in it, and notes come and go above it. Whatever that moves, the row with the
+ * A list is read again while somebody works in it, and notes come and go above it. Whatever that moves, the row with the
  * focus stays where it is in the window, or else the one under the pointer, or else the uppermost: a click must hit what it
  * was aimed at. `rows` matches a row. Where the page can't be scrolled so far, the style sheet leaves `--room-above` and
  * `--room-below` the list.
