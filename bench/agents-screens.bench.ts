@@ -4,6 +4,7 @@ import { MemoryRepo } from '@tolvane/core/repos/agents/memory.ts'
 import type { Page } from 'playwright-core'
 import { type Figure, type Group, median } from './figures.ts'
 import { onFullApp, timeUntil } from './full-app.ts'
+import { scrollFigure } from './scroll-time.ts'
 
 const MESSAGES = 4000
 const ENTRIES = 100_000
@@ -27,7 +28,7 @@ export default {
       async (page) => [
         await openFigure(page, 'agents', '.agent-action'),
         await openFigure(page, 'log', '.log-row'),
-        await scrollFigure(page),
+        await logScrollFigure(page),
         await keyFigure(page),
       ],
       fillJournal,
@@ -67,23 +68,9 @@ async function openFigure(page: Page, view: string, row: string): Promise<Figure
   return { name: `opening ${view}`, value: median(times), unit: 'ms', limit: 200 }
 }
 
-async function scrollFigure(page: Page): Promise<Figure> {
+async function logScrollFigure(page: Page): Promise<Figure> {
   await showAll(page, '.log-row', 'Load older activity')
-  const frames = await page.evaluate<number[]>(`(async () => {
-    const view = document.querySelector('.app-main')
-    view.scrollTop = 0
-    const frame = () => new Promise(requestAnimationFrame)
-    const times = []
-    for (let last = await frame(); view.scrollTop + view.clientHeight < view.scrollHeight - 1; ) {
-      view.scrollTop += 120
-      const now = await frame()
-      times.push(now - last)
-      last = now
-    }
-    return times.sort((a, b) => a - b)
-  })()`)
-  const value = frames[Math.floor(frames.length * 0.95)] ?? Number.NaN
-  return { name: 'a frame while 1,000 entries scroll, 95 of 100', value, unit: 'ms', limit: 20 }
+  return scrollFigure(page, 'a frame while 1,000 entries scroll')
 }
 
 /** Each confirms a statement, and the next one has the focus. */

@@ -2,8 +2,9 @@ import path from 'node:path'
 import { openPage } from '@tolvane/testkit/open-page.ts'
 import type { Page } from 'playwright-core'
 import { type Figure, type Group, median } from './figures.ts'
-import { onFullQueue, scrollFigure } from './full-queue.ts'
+import { onFullQueue } from './full-queue.ts'
 import { keyFigures } from './key-time.ts'
+import { scrollFigure } from './scroll-time.ts'
 
 const ROUNDS = 7
 const QUESTION = 'Who waits for what? '.repeat(50)
@@ -30,7 +31,7 @@ function followingFigure(): Promise<Figure> {
   return onFullQueue(async (page) => {
     await page.keyboard.press('c')
     await page.locator('.chat-panel[data-placement=anchored]').waitFor()
-    return scrollFigure(page, 'a frame while 1,000 rows scroll beside it, 95 of 100')
+    return scrollFigure(page, 'a frame while 1,000 rows scroll beside it')
   })
 }
 

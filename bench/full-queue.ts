@@ -3,7 +3,6 @@ import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
 import { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
 import type { Page } from 'playwright-core'
 import { syncLegacyComposerDrafts } from '../app/src/main/sending/agent-drafts.ts'
-import type { Figure } from './figures.ts'
 import { onFullApp } from './full-app.ts'
 
 const MESSAGES = 4000
@@ -20,25 +19,6 @@ export function onFullQueue<Result>(measure: (page: Page) => Promise<Result>): P
     },
     fillQueue,
   )
-}
-
-/** From the first row to the last. */
-export async function scrollFigure(page: Page, name = 'a frame while scrolling, 95 of 100'): Promise<Figure> {
-  const frames = await page.evaluate<number[]>(`(async () => {
-    const view = document.querySelector('.app-main')
-    view.scrollTop = 0
-    const frame = () => new Promise(requestAnimationFrame)
-    const times = []
-    for (let last = await frame(); view.scrollTop + view.clientHeight < view.scrollHeight - 1; ) {
-      view.scrollTop += 120
-      const now = await frame()
-      times.push(now - last)
-      last = now
-    }
-    return times.sort((a, b) => a - b)
-  })()`)
-  const value = frames[Math.floor(frames.length * 0.95)] ?? Number.NaN
-  return { name, value, unit: 'ms', limit: 20 }
 }
 
 /** Every thread needs the user, and every second one has a reply that waits for review. */

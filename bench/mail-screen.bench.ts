@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { type Figure, type Group, median } from './figures.ts'
 import { onMailScreen } from './mail-screen.ts'
+import { scrollFigure } from './scroll-time.ts'
 
 /** In more than 100,000 conversations. */
 const MESSAGES = 240_000
@@ -14,7 +15,11 @@ export default {
   measure: () =>
     onMailScreen(MESSAGES, async (page) => {
       await page.getByRole('button', { name: 'Next' }).waitFor()
-      return [...(await listFigures(page)), ...(await pageFigures(page)), await scrollFigure(page)]
+      return [
+        ...(await listFigures(page)),
+        ...(await pageFigures(page)),
+        await scrollFigure(page, 'a frame while scrolling', '.conversation-list'),
+      ]
     }),
 } satisfies Group
 
@@ -116,22 +121,4 @@ async function pageFigures(page: Page): Promise<Figure[]> {
       limit: 100,
     },
   ]
-}
-
-/** Through one page, three rows a frame. */
-async function scrollFigure(page: Page): Promise<Figure> {
-  const frames = await page.locator('.conversation-list').evaluate(async (list) => {
-    const window = list.ownerDocument.defaultView
-    const frame = () => new Promise<number>((resolve) => window.requestAnimationFrame(resolve))
-    const times: number[] = []
-    for (let last = await frame(); list.scrollTop + list.clientHeight < list.scrollHeight; ) {
-      list.scrollTop += 120
-      const now = await frame()
-      times.push(now - last)
-      last = now
-    }
-    return times.sort((a, b) => a - b)
-  })
-  const value = frames[Math.floor(frames.length * 0.95)] ?? Number.NaN
-  return { name: 'a frame while scrolling, 95 of 100', value, unit: 'ms', limit: 20 }
 }

@@ -1,12 +1,15 @@
 import type { Page } from 'playwright-core'
 import { type Figure, type Group, median } from './figures.ts'
-import { onFullQueue, scrollFigure } from './full-queue.ts'
+import { onFullQueue } from './full-queue.ts'
+import { scrollFigure } from './scroll-time.ts'
 
 const ROUNDS = 20
+const REPEAT_MS = 33 // as a held key comes: faster ones would keep the window from drawing
 
 export default {
   title: 'Triage with 1,000 rows and 500 drafts',
-  measure: () => onFullQueue(async (page) => [...(await keyFigures(page)), await scrollFigure(page)]),
+  measure: () =>
+    onFullQueue(async (page) => [...(await keyFigures(page)), await scrollFigure(page, 'a frame while scrolling')]),
 } satisfies Group
 
 /** From a key to the frame in which the next row has the focus. After each Done the queue is read again meanwhile. */
@@ -19,7 +22,12 @@ async function keyFigures(page: Page): Promise<Figure[]> {
   `)
   const times = async (...keys: readonly string[]) => {
     await page.evaluate('answered = []')
-    for (let round = 0; round < ROUNDS; round++) for (const key of keys) await page.keyboard.press(key)
+    for (let round = 0; round < ROUNDS; round++) {
+      for (const key of keys) {
+        await page.keyboard.press(key)
+        await page.waitForTimeout(REPEAT_MS)
+      }
+    }
     return page.evaluate<number[]>('answered')
   }
   const still = median(await times('j'))

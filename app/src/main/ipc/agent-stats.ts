@@ -31,7 +31,7 @@ export function agentStats({ db, jev, providers, triage }: Services, agent: Buil
     outstanding: queue?.queueSize(db) ?? 0,
     actionsToday: actions.all,
     lastActiveAt: examined.lastAt ?? undefined,
-    heldOpen: figures.heldOpen(agent),
+    heldOpen: agent === 'reviewer' ? triage.counts().held : 0, // as many as Triage shows: the user has dealt with others
     disagreements: figures.disagreements(agent),
   }
 }

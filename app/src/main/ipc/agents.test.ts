@@ -60,6 +60,17 @@ test('an agent’s figures tell what it did today, what waits, and where the use
   for (const id of ['system', '']) await expect(tolvane.agentStats(id)).rejects.toThrow(`Unknown agent: ${id}`)
 })
 
+test('what the Reviewer left to the user no longer waits once they have dealt with it', async () => {
+  const { tolvane, receive, route } = agentsApp()
+  route.know('the list', { confidence: 0.3 })
+  receive('Price list', 'Guest list')
+  await tolvane.runReviewer()
+  expect(await tolvane.agentStats('reviewer')).toMatchObject({ heldOpen: 2 })
+  await tolvane.completeThread('Price list')
+  expect(await tolvane.agentStats('reviewer')).toMatchObject({ heldOpen: 1 })
+  expect(await tolvane.agentStats('tasker')).toMatchObject({ heldOpen: 0 })
+})
+
 test('the log of all actions can be narrowed to one agent, and a damaged entry doesn’t break it', async () => {
   const { tolvane, receive, services } = agentsApp()
   receive(...mails(3))

@@ -60,10 +60,12 @@ export function ChatPanel(props: ChatPanelProps) {
   const exit = useExit('chat-panel-out', 240, onClose)
   const [isExpanded, setExpanded] = useState(false)
   const [isListing, setListing] = useState(false)
+  const [isTalking, setTalking] = useState(false)
+  if (asking && !isTalking) setTalking(true)
   const isQueueing = asking !== null || queue.length > 0
+  const [stoodAtRow] = useState(placement !== 'docked')
   useKeptFocus(panel)
   useOpeningCaret(box)
-  const [stoodAtRow] = useState(placement !== 'docked')
   useWayBack(panel, () => (stoodAtRow ? firstRow() : null) ?? home?.() ?? null)
 
   const close = () => {
@@ -106,6 +108,7 @@ export function ChatPanel(props: ChatPanelProps) {
       aria-label={subject ? `Chat about ${subject}` : 'Chat with Vesk'}
       tabIndex={-1}
       data-expanded={isExpanded}
+      data-talking={isTalking}
       data-closing={exit.isClosing}
       data-handles-escape="true"
       onAnimationEnd={exit.onAnimationEnd}

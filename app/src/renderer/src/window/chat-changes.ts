@@ -1,8 +1,8 @@
 import { useSyncExternalStore } from 'react'
 
-/** What the user has let Vesk change since the window opened, and what of it they have taken back. */
+/** What came of the user's decisions about what Vesk offers, in whatever chat of the window. */
 export interface ChatChanges {
-  /** Another number after each. Whoever shows mail or tasks reads them again then. */
+  /** Another number after each decision, and after each that was taken back. Every view reads again then. */
   readonly count: number
   /** The threads that the last one has taken off every screen. */
   readonly hiddenThreadIds: readonly string[]

@@ -44,14 +44,6 @@ export class AgentFigures {
     return { today: today.pluck().get(midnight()) ?? 0, lastAt: last.pluck().get() ?? null }
   }
 
-  /** The threads that it has left to the user, and on which no later judgement was made. */
-  heldOpen(agent: BuiltAgent): number {
-    const held = this.#db.prepare<[string], number>(
-      'SELECT count(*) FROM classification WHERE held = 1 AND superseded_by IS NULL AND agent = ?',
-    )
-    return held.pluck().get(agent) ?? 0
-  }
-
   /** What the user has found wrong, the latest first, and whether a rule came of it. */
   disagreements(agent: BuiltAgent, limit = 6): { summary: string; ruleWritten: boolean }[] {
     const wrong = this.#db.prepare<unknown[], { summary: string; ruleWritten: number }>(`

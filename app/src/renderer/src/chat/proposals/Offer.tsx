@@ -23,7 +23,7 @@ export function Offer({ row, busy, draftingSince, failure, decide }: OfferProps)
   const isDraft = kind === 'draft_reply'
   if (isDraft && draftingSince !== undefined) {
     return (
-      <div className="chat-offer" aria-busy="true">
+      <div className="chat-offer selectable" aria-busy="true">
         <Facts row={row} />
         <DraftingStatus state="working" startedAt={draftingSince} />
       </div>
@@ -31,7 +31,7 @@ export function Offer({ row, busy, draftingSince, failure, decide }: OfferProps)
   }
   if (isDraft && state === 'applied' && result) {
     return (
-      <div className="chat-offer">
+      <div className="chat-offer selectable">
         <Facts row={row} />
         <DraftingStatus state={changed === false ? 'neutral' : 'success'} message={result} />
       </div>
@@ -46,7 +46,7 @@ function Open({ row, failure, decide }: Pick<OfferProps, 'row' | 'failure' | 'de
   const [label, cue] = failure ? ['Try drafting again', 'Retry Drafter'] : [row.label, row.cta]
   const describedBy = row.target || row.preview || note ? factsId : undefined
   return (
-    <div className="chat-offer" data-tone={tone}>
+    <div className="chat-offer selectable" data-tone={tone}>
       <div id={factsId}>
         <Facts row={row} />
         {note && <p className="chat-offer__note">{note}</p>}
@@ -83,11 +83,11 @@ function Settled({ row, busy, decide }: Pick<OfferProps, 'row' | 'busy' | 'decid
   const { label, state, actionId, undone, result } = row
   const isApplied = state === 'applied'
   return (
-    <div className="chat-offer" data-settled="true">
+    <div className="chat-offer selectable" data-settled="true">
       <Facts row={row} />
       <p className="chat-offer__decision">
         <span aria-hidden="true">{undone ? '↩' : isApplied ? '✓' : '·'}</span>
-        <span className="selectable" dir="auto">
+        <span dir="auto">
           {label}
           {undone && ' — undone'}
         </span>
@@ -102,7 +102,7 @@ function Settled({ row, busy, decide }: Pick<OfferProps, 'row' | 'busy' | 'decid
           </QuietButton>
         )}
       </p>
-      {isApplied && result && <p className="chat-offer__result selectable">{result}</p>}
+      {isApplied && result && <p className="chat-offer__result">{result}</p>}
     </div>
   )
 }
@@ -112,14 +112,14 @@ function Facts({ row: { target, preview, tone } }: Pick<OfferProps, 'row'>) {
   return (
     <>
       {target && (
-        <p className="chat-offer__target selectable">
+        <p className="chat-offer__target">
           <span>Thread</span> <strong dir="auto">{target}</strong>
         </p>
       )}
       {preview && (
         <div className="chat-offer__preview">
           <span>{preview.label}</span>
-          <p className="selectable" data-tone={tone} dir="auto">
+          <p data-tone={tone} dir="auto">
             {preview.body}
           </p>
         </div>

@@ -58,8 +58,11 @@ test('by keys alone: a chat on a row, a question, an offer accepted and undone, 
   await row('Plan 3').press('c')
   await expect.poll(() => placeOf('Plan 3')).toBe('anchored')
   await ask('Is it needed?')
+  await page.keyboard.type('And ')
+  const top = await page.getByRole('combobox').evaluate((box) => box.getBoundingClientRect().top)
   const offer = button('Hide thread: Put it away')
   await offer.waitFor()
+  expect(await page.getByRole('combobox').evaluate((box) => box.getBoundingClientRect().top)).toBe(top)
   await offer.press('Enter')
   await expect.poll(() => row('Plan 3').count()).toBe(0)
   await expect.poll(() => placeOf('Plan 3')).toBe('docked') // its row has gone

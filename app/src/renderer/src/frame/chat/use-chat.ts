@@ -54,15 +54,16 @@ export function useChat(view: ViewId): Chat {
     docked,
     atRow,
     setOpen(willBeOpen) {
-      if (willBeOpen) return change({ isOpen: true })
+      // Asked for again, it has the caret again: to whoever works by keys, the corner of the window is far away.
+      if (willBeOpen) return change({ isOpen: true, docked: { ...docked, key: keyFor(docked.threadId) } })
       const { key, threadId, taskId, subject } = docked // the question that was suggested has had its time
       change({ isOpen: false, docked: { key, threadId, taskId, subject }, origin: undefined })
       if (origin) setTaskReturn({ id: origin.taskId, key: Date.now(), view: origin.view })
     },
     pick(summary) {
       if (!summary) return change({ docked: GENERAL })
-      const { threadId = null, taskId, subject = '(no subject)' } = summary
-      change({ docked: { key: `${taskId} ${threadId}`, threadId, taskId, subject } })
+      const { threadId = null, taskId, subject } = summary
+      change({ docked: { key: `${taskId} ${threadId}`, threadId, taskId, subject: subject || '(no subject)' } })
     },
     askAboutThread: (threadId, subject) => ask({ key: keyFor(threadId), threadId, subject }),
     askAboutTask: (from, request) => ask(request, request.taskId ? { taskId: request.taskId, view: from } : undefined),
@@ -79,6 +80,6 @@ export function useChat(view: ViewId): Chat {
   }
 }
 
-function keyFor(threadId: string): string {
+function keyFor(threadId: string | null): string {
   return `${threadId}:${Date.now()}`
 }

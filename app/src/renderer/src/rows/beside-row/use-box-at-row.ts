@@ -1,4 +1,4 @@
-import { type RefObject, useEffectEvent, useLayoutEffect, useState } from 'react'
+import { type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { type AnchoredChatBox, placeChatAtRow, sameChatBox } from './place-chat-at-row.ts'
 
@@ -35,7 +35,12 @@ export function useBoxAtRow({ row, panel, leastHeight = 0, onNoPlace }: PanelAtR
     setBox((last) => (sameChatBox(last, next) ? last : next))
   })
 
-  useLayoutEffect(() => place()) // whenever it is drawn: with other words it may have another height
+  const drawn = useRef(box)
+  useLayoutEffect(() => {
+    const isPlacedNow = drawn.current !== box
+    drawn.current = box
+    if (!isPlacedNow) place() // drawn for another reason: with other words it may have another height
+  })
   useLayoutEffect(() => {
     if (!row || !panel.current) return
     let frame = 0

@@ -6,7 +6,6 @@ import { Button } from '../../components/Button.tsx'
 import { ErrorNote } from '../../components/notes/ErrorNote.tsx'
 import { ViewHeader } from '../../components/ViewHeader.tsx'
 import { useDoubleClicks } from '../../hooks/use-double-clicks.ts'
-import { useKeptFocus } from '../../hooks/use-kept-focus.ts'
 import { useSteadyRow } from '../../rows/use-steady-row.ts'
 import type { Navigate } from '../../window/view-ids.ts'
 import { AgentFlow } from './AgentFlow.tsx'
@@ -34,7 +33,6 @@ export function Agents({ status, onRefresh, onNavigate }: AgentsProps) {
   const figures = details?.figures.get(selected)
 
   const screen = useRef<HTMLDivElement>(null)
-  useKeptFocus(screen)
   useSteadyRow(screen, '.agent-action')
   const retryButton = <Button onClick={retry}>Retry loading agent details</Button>
   return (

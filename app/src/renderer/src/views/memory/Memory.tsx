@@ -68,7 +68,10 @@ export function Memory({ status, onRefresh }: MemoryProps) {
   const screen = useRef<HTMLDivElement>(null)
   const tabs = useRef<HTMLDivElement>(null)
   useSteadyRow(screen, '.memory-row')
-  const rowFocus = useRowFocus(useMemo(() => items?.map(rowId) ?? [], [items]))
+  const rowFocus = useRowFocus(
+    useMemo(() => items?.map(rowId) ?? [], [items]),
+    () => tabs.current?.querySelector<HTMLElement>('[aria-pressed=true]'),
+  )
   const on = useSteady<MemoryRowActions>({
     row: rowFocus.row,
     openMenu,
@@ -87,7 +90,7 @@ export function Memory({ status, onRefresh }: MemoryProps) {
   }
   return (
     <>
-      <div ref={screen} className="steady-list" {...useDoubleClicks()}>
+      <div ref={screen} className="steady-list">
         <ViewHeader
           title="Memory"
           meta={metaOf(memory, problem)}
@@ -108,7 +111,7 @@ export function Memory({ status, onRefresh }: MemoryProps) {
         {items?.length === 0 && counts && <EmptyState {...emptyWords(tab, counts)} />}
         {items && items.length > 0 && (
           <>
-            <MemoryTable items={items} editor={editor.editor} on={on} tabs={tabs} />
+            <MemoryTable items={items} editor={editor.editor} on={on} />
             <MemoryFoot remaining={countOf(tab, counts) - items.length} onLoadMore={memory.loadMore} />
           </>
         )}

@@ -1,7 +1,6 @@
-import { memo, type RefObject } from 'react'
+import { memo } from 'react'
 import type { MemoryItem } from '#shared/views/memory.ts'
 import { Table } from '../../rows/Table.tsx'
-import { useFocusReturn } from '../../rows/use-focus-return.ts'
 import { MemoryRow, type MemoryRowActions } from './MemoryRow.tsx'
 import { rowId } from './memory-page.ts'
 import type { MemoryEditorState } from './use-memory-editor.ts'
@@ -10,14 +9,11 @@ export interface MemoryTableProps {
   readonly items: readonly MemoryItem[]
   readonly editor: MemoryEditorState | null
   readonly on: MemoryRowActions
-  /** Its pressed button has the focus when the last row has gone. */
-  readonly tabs: RefObject<HTMLElement | null>
 }
 
-export const MemoryTable = memo(function MemoryTable({ items, editor, on, tabs }: MemoryTableProps) {
-  const list = useFocusReturn(() => tabs.current?.querySelector<HTMLElement>('[aria-pressed=true]'))
+export const MemoryTable = memo(function MemoryTable({ items, editor, on }: MemoryTableProps) {
   return (
-    <div ref={list} className="steady-list__rows">
+    <div className="steady-list__rows">
       <Table label="Memory">
         {items.map((item, place) => (
           <MemoryRow

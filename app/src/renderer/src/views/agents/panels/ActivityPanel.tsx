@@ -1,7 +1,9 @@
+import { useMemo } from 'react'
 import type { ActivityItem } from '#shared/views/activity.ts'
 import { Button } from '../../../components/Button.tsx'
 import { EmptyState } from '../../../components/EmptyState.tsx'
 import { Table } from '../../../rows/Table.tsx'
+import { useRowFocus } from '../../../rows/use-row-focus.ts'
 import type { Navigate } from '../../../window/view-ids.ts'
 import type { AgentDestination, AgentPresentation } from '../agent-presentation.ts'
 import type { AgentRunners } from '../use-agent-details.ts'
@@ -19,6 +21,7 @@ export interface ActivityPanelProps {
 export function ActivityPanel({ agent, actions, runners, onNavigate }: ActivityPanelProps) {
   const { name, actionLabel, destination } = agent
   const { rows, hand } = useRowsInHand(actions)
+  const rowFocus = useRowFocus(useMemo(() => rows.map(({ id }) => id), [rows]))
   return (
     <>
       <header className="agent-panel__head">
@@ -43,7 +46,13 @@ export function ActivityPanel({ agent, actions, runners, onNavigate }: ActivityP
           <div className="steady-list__rows" {...hand}>
             <Table label={`Recent ${name} activity`}>
               {rows.map((action, place) => (
-                <ActivityRow key={action.id} action={action} last={place === rows.length - 1} runners={runners} />
+                <ActivityRow
+                  key={action.id}
+                  ref={rowFocus.row(action.id)}
+                  action={action}
+                  last={place === rows.length - 1}
+                  runners={runners}
+                />
               ))}
             </Table>
           </div>

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type Ref, useState } from 'react'
 import type { ActivityItem } from '#shared/views/activity.ts'
 import type { Verdict } from '#shared/views/values.ts'
 import { Button } from '../../../components/Button.tsx'
@@ -11,13 +11,14 @@ import type { AgentDetails, AgentRunners } from '../use-agent-details.ts'
 import './ActivityRow.css'
 
 export interface ActivityRowProps {
+  readonly ref: Ref<HTMLDivElement>
   readonly action: ActivityItem
   readonly last: boolean
   readonly runners: AgentRunners
 }
 
 /** Something that the agent did, for the user to judge or to take back. */
-export function ActivityRow({ action, last, runners: { busy, act } }: ActivityRowProps) {
+export function ActivityRow({ ref, action, last, runners: { busy, act } }: ActivityRowProps) {
   const { id, summary, undoneAt, verdict, reversible, noteBecomesRule } = action
   const [isNoteOpen, setIsNoteOpen] = useState(false)
   const [good, wrong, undo] = [`good ${id}`, `wrong ${id}`, `undo ${id}`]
@@ -30,7 +31,7 @@ export function ActivityRow({ action, last, runners: { busy, act } }: ActivityRo
     if (await judge(wrong, 'wrong', note || undefined)) setIsNoteOpen(false)
   }
   return (
-    <TableRow className="agent-action" last={last}>
+    <TableRow ref={ref} tabIndex={-1} className="agent-action" last={last}>
       <div className="agent-action__text">
         <p className="selectable" dir="auto">
           {summary}

@@ -1,7 +1,8 @@
-import { useId, useRef } from 'react'
+import { useId, useMemo, useRef } from 'react'
 import { Button } from '../../../components/Button.tsx'
 import { Pill } from '../../../components/Pill.tsx'
 import { TextArea } from '../../../components/TextArea.tsx'
+import { useRowFocus } from '../../../rows/use-row-focus.ts'
 import type { LearningPanelProps } from './LearningPanel.tsx'
 import { PanelCard } from './PanelCard.tsx'
 import './SharedRules.css'
@@ -15,6 +16,11 @@ type SharedRulesProps = Pick<LearningPanelProps, 'rules' | 'newRule' | 'onTypeRu
 export function SharedRules({ rules, newRule, onTypeRule, runners: { busy, act } }: SharedRulesProps) {
   const field = useRef<HTMLTextAreaElement>(null)
   const fieldId = useId()
+  /** Whoever removes a rule by key is then on the next one, and not on its “Remove”. */
+  const rowFocus = useRowFocus(
+    useMemo(() => rules.map(({ id }) => id), [rules]),
+    () => field.current,
+  )
   const length = newRule.trim().length
   const add = async () => {
     if (await act(ADDING, () => window.tolvane.addRule(newRule))) onTypeRule('')
@@ -25,7 +31,7 @@ export function SharedRules({ rules, newRule, onTypeRule, runners: { busy, act }
       {rules.length === 0 && <p>No shared rules yet. Add one when your preference should apply every time.</p>}
       <ul className="shared-rules">
         {rules.map(({ id, text, fromFeedback }) => (
-          <li key={id}>
+          <li key={id} ref={rowFocus.row(id)} tabIndex={-1}>
             <p className="selectable" dir="auto">
               {text}
             </p>
