@@ -14,7 +14,7 @@ test('the main window shows the view that its address names', async () => {
   await page.locator('[data-item="tasks"]').click()
   await page.getByRole('heading', { name: 'Tasks' }).waitFor()
   await openView(app.desktop, 'brief')
-  await page.getByRole('heading', { name: 'Daily brief' }).waitFor()
+  await page.getByRole('heading', { name: /brief$/ }).waitFor()
 })
 
 test('a page reads what the store holds', async () => {

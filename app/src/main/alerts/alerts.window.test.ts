@@ -66,19 +66,19 @@ test('a click on an alert brings its mail into view, wherever the user is', asyn
   await page.getByRole('heading', { level: 1, name: 'Calendar' }).waitFor()
   const click = async () => {
     await service.click() // the first may come before the desktop has said which notification it is
-    return page.getByRole('button', cellar).isVisible()
+    return page.getByRole('group', cellar).isVisible()
   }
   await expect.poll(click).toBe(true)
 
   await page.getByRole('button', { name: /^FYI/ }).click()
-  await page.getByRole('button', cellar).waitFor({ state: 'detached' })
+  await page.getByRole('group', cellar).waitFor({ state: 'detached' })
   await service.click()
-  await page.getByRole('button', cellar).waitFor()
+  await page.getByRole('group', cellar).waitFor()
 
   await page.getByRole('button', { name: /^FYI/ }).click()
   await app.desktop.windows.all()[0]?.close()
   await expect.poll(() => app.desktop.windows.all()).toEqual([])
   await service.click()
   page = await app.mainPage()
-  await page.getByRole('button', cellar).waitFor()
+  await page.getByRole('group', cellar).waitFor()
 })

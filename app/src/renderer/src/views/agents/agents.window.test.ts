@@ -120,6 +120,7 @@ test('while the agent goes on, Undo takes back what was pointed at', async () =>
   await page.mouse.up()
   await expect.poll(undone).toEqual(expect.arrayContaining([...before, summary]))
   expect(await undone()).toHaveLength(before.length + 1)
+  await actions().filter({ hasText: summary }).getByText('Reversed').waitFor()
 
   await page.getByRole('heading', { name: 'Agents' }).hover()
   await actions().filter({ hasText: summary }).waitFor({ state: 'detached' })

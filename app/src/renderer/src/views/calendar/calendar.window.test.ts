@@ -17,6 +17,13 @@ const openCalendar = async () => {
   await page.reload()
   await page.locator('.calendar-day').first().waitFor()
 }
+/** From today's month to the one of a later day. */
+const leafTo = async (on: string) => {
+  const months = ([year, month]: string[]) => Number(year) * 12 + Number(month)
+  const ahead = months(on.split('-')) - months(localDay(new Date()).split('-'))
+  for (let month = 1; month <= ahead; month++) await page.getByRole('button', { name: 'Next' }).click()
+  await page.getByText(calendarTitle(on, 'month')).waitFor()
+}
 const add = (title: string, dueAt?: string) => page.evaluate(`tolvane.createTask(${JSON.stringify({ title, dueAt })})`)
 const day = (on: string) => page.getByRole('group', { name: formatDay(on) })
 const card = (title: string) => page.getByRole('button', { name: title })
@@ -45,8 +52,7 @@ describe.each(['America/New_York', 'Europe/Berlin', 'Pacific/Auckland'])('in %s'
     await add('Write the report')
     await add('Pay the invoice', before)
     await openCalendar()
-    const title = page.getByText(calendarTitle(change, 'month'))
-    while (!(await title.isVisible())) await page.getByRole('button', { name: 'Next' }).click()
+    await leafTo(change)
 
     await card('Call Ana').dragTo(day(after))
     await expect.poll(dueDays).toMatchObject({ 'Call Ana': after })
@@ -58,7 +64,7 @@ describe.each(['America/New_York', 'Europe/Berlin', 'Pacific/Auckland'])('in %s'
     await expect.poll(dueDays).toEqual(planned)
 
     await openCalendar() // it begins today
-    while (!(await title.isVisible())) await page.getByRole('button', { name: 'Next' }).click()
+    await leafTo(change)
     expect([await cards(before), await cards(change), await cards(after)]).toEqual([
       [],
       ['Write the report'],

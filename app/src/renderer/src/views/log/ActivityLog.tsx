@@ -65,7 +65,7 @@ export function ActivityLog({ status, onRefresh }: ActivityLogProps) {
   }
 
   const screen = useRef<HTMLDivElement>(null)
-  // useSteadyRow(screen, '.log-row')
+  useSteadyRow(screen, '.log-row')
   const rowFocus = useRowFocus(useMemo(() => entries?.map(({ id }) => id) ?? [], [entries]))
   const on = useSteady<LogRowActions>({ row: rowFocus.row, undo, openMenu })
 

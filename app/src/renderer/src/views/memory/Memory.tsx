@@ -90,7 +90,7 @@ export function Memory({ status, onRefresh }: MemoryProps) {
   }
   return (
     <>
-      <div ref={screen} className="steady-list">
+      <div ref={screen} className="steady-list" {...useDoubleClicks()}>
         <ViewHeader
           title="Memory"
           meta={metaOf(memory, problem)}

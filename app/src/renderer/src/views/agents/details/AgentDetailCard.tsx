@@ -2,7 +2,7 @@ import { useId, useState } from 'react'
 import type { AgentConfig, AgentStats } from '#shared/views/agents.ts'
 import type { Navigate } from '../../../window/view-ids.ts'
 import { AGENT_PRESENTATION, type AgentDestination, type AgentId, PIPELINE_STEPS } from '../agent-presentation.ts'
-import { agentStateColor, agentStateLabel, recentActionsForAgent } from '../agent-words.ts'
+import { agentStateColor, agentStateLabel } from '../agent-words.ts'
 import { DotChip } from '../DotChip.tsx'
 import { ActivityPanel } from '../panels/ActivityPanel.tsx'
 import { LearningPanel } from '../panels/LearningPanel.tsx'
@@ -50,7 +50,8 @@ export function AgentDetailCard({ agentId, config, figures, details, runners, on
           <ActivityPanel
             key={agentId}
             agent={agent}
-            actions={recentActionsForAgent(details.actions, agentId)}
+            agentId={agentId}
+            actions={details.actions}
             runners={runners}
             onNavigate={onNavigate}
           />

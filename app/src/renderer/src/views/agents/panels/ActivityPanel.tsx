@@ -5,22 +5,24 @@ import { EmptyState } from '../../../components/EmptyState.tsx'
 import { Table } from '../../../rows/Table.tsx'
 import { useRowFocus } from '../../../rows/use-row-focus.ts'
 import type { Navigate } from '../../../window/view-ids.ts'
-import type { AgentDestination, AgentPresentation } from '../agent-presentation.ts'
+import type { AgentDestination, AgentId, AgentPresentation } from '../agent-presentation.ts'
+import { recentActionsForAgent } from '../agent-words.ts'
 import type { AgentRunners } from '../use-agent-details.ts'
 import { ActivityRow } from './ActivityRow.tsx'
 import { useRowsInHand } from './use-rows-in-hand.ts'
 
 export interface ActivityPanelProps {
   readonly agent: AgentPresentation
-  /** The newest first. */
+  readonly agentId: AgentId
+  /** What is known of all agents, the newest first. */
   readonly actions: readonly ActivityItem[]
   readonly runners: AgentRunners
   readonly onNavigate: Navigate<AgentDestination>
 }
 
-export function ActivityPanel({ agent, actions, runners, onNavigate }: ActivityPanelProps) {
+export function ActivityPanel({ agent, agentId, actions, runners, onNavigate }: ActivityPanelProps) {
   const { name, actionLabel, destination } = agent
-  const { rows, hand } = useRowsInHand(actions)
+  const { rows, hand } = useRowsInHand(recentActionsForAgent(actions, agentId), actions)
   const rowFocus = useRowFocus(useMemo(() => rows.map(({ id }) => id), [rows]))
   return (
     <>

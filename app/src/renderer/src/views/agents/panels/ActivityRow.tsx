@@ -24,9 +24,9 @@ export function ActivityRow({ ref, action, last, runners: { busy, act } }: Activ
   const [good, wrong, undo] = [`good ${id}`, `wrong ${id}`, `undo ${id}`]
   const common = { disabled: busy !== null, focusableWhenDisabled: true }
   const judge = (key: string, given: Verdict, note?: string) =>
-    act(key, () => window.tolvane.recordFeedback(id, given, note), withAction(id, { verdict: given }))
+    act(key, () => window.tolvane.recordFeedback(id, given, note), withAction(action, { verdict: given }))
   const takeBack = () =>
-    act(undo, () => window.tolvane.undoAction(id), withAction(id, { undoneAt: new Date().toISOString() }))
+    act(undo, () => window.tolvane.undoAction(id), withAction(action, { undoneAt: new Date().toISOString() }))
   const submit = async (note: string) => {
     if (await judge(wrong, 'wrong', note || undefined)) setIsNoteOpen(false)
   }
@@ -75,10 +75,12 @@ function WrongNote(props: FeedbackNoteProps) {
   )
 }
 
-function withAction(id: string, change: Partial<ActivityItem>) {
-  return (details: AgentDetails): AgentDetails => {
-    const actions = details.actions.map((action) => (action.id === id ? { ...action, ...change } : action))
-    return { ...details, actions }
+/** Also when the agent has done so much since that the action is no longer among the latest. */
+function withAction(action: ActivityItem, change: Partial<ActivityItem>) {
+  return ({ actions, ...details }: AgentDetails): AgentDetails => {
+    const changed = { ...action, ...change }
+    const place = actions.findIndex(({ id }) => id === action.id)
+    return { ...details, actions: place < 0 ? [...actions, changed] : actions.with(place, changed) }
   }
 }
 
