@@ -3,6 +3,7 @@ import { sessionBus } from '@tolvane/desktop/bus/session-bus.ts'
 import { startNotificationService, startSessionBus } from '@tolvane/desktop/testing/notification-service.ts'
 import { openMailWindow } from '@tolvane/testkit/mail-window.ts'
 import { CommandLineAgents } from '@tolvane/testkit/models/command-line-agents.ts'
+import { WAIT_LIMIT_MS } from '@tolvane/testkit/time-limits.ts'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 
 let mail: Awaited<ReturnType<typeof openMailWindow<'microsoft'>>>
@@ -20,7 +21,8 @@ async function told(expected: number, ...mails: readonly (readonly [subject: str
     mail.service.mailbox.add({ subject, conversationId: subject, text, receivedAt: new Date().toISOString() })
   }
   const page = await mail.app.mainPage()
-  await page.evaluate('tolvane.syncNow()')
+  // Null while the first pass is under way: it may have read that folder already.
+  await vi.waitUntil(() => page.evaluate('tolvane.syncNow()'), { timeout: WAIT_LIMIT_MS })
   await expect.poll(() => service.shown.length - before).toBe(expected)
   return service.shown.slice(before).toSorted()
 }

@@ -20,7 +20,8 @@ const receive = (mails: number) => {
       text: 'Please pay.',
     })
   }
-  return page.evaluate('tolvane.syncNow()')
+  // Null while the first pass is under way: it may have read that folder already.
+  return vi.waitUntil(() => page.evaluate('tolvane.syncNow()'), { timeout: WAIT_LIMIT_MS })
 }
 const judged = () => page.evaluate<number>('tolvane.triageCounts().then(({ all }) => all)')
 const drafted = () => page.evaluate<number>('tolvane.draftCounts().then(({ live }) => live)')
