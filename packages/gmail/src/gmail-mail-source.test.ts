@@ -71,6 +71,12 @@ const alternative = (plain: string, html: string) =>
     'Content-Disposition: attachment; filename="notes.txt"',
     '',
     'Not the body',
+    '--a',
+    'Content-Type: message/rfc822',
+    '',
+    'Content-Type: text/plain',
+    '',
+    'The body of an attached mail',
     '--a--',
   ].join('\r\n')
 

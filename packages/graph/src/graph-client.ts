@@ -10,10 +10,7 @@ export const GRAPH_BASE = 'https://graph.microsoft.com/v1.0'
 
 type ExtraHeaders = Readonly<Record<string, string>>
 
-/**
- * The one way to Microsoft Graph. Reads are tried again; a write that may have been done is not, so mailbox writes take
- * the forms that end in "Once".
- */
+/** The one way to Microsoft Graph. Reads are tried again; a write that may have been done is not. */
 export class GraphClient {
   readonly #requests: ProviderRequests
 
@@ -31,12 +28,8 @@ export class GraphClient {
     return this.#requests.retriedBytes(graphRequest('GET', path, undefined, { Accept: '*/*' }))
   }
 
-  post<Body>(path: string, body: unknown, headers?: ExtraHeaders): Answer<Body> {
-    return this.#requests.retried(graphRequest('POST', path, body, headers))
-  }
-
-  postOnce<Body>(path: string, body: unknown, headers?: ExtraHeaders): Answer<Body> {
-    return this.#requests.once(graphRequest('POST', path, body, headers))
+  postOnce<Body>(path: string, body: unknown): Answer<Body> {
+    return this.#requests.once(graphRequest('POST', path, body))
   }
 
   /** The request that delivers a mail. */
@@ -44,12 +37,8 @@ export class GraphClient {
     return this.#requests.delivering(graphRequest('POST', path, body))
   }
 
-  patch<Body>(path: string, body: unknown, headers?: ExtraHeaders): Answer<Body> {
-    return this.#requests.retried(graphRequest('PATCH', path, body, headers))
-  }
-
-  patchOnce<Body>(path: string, body: unknown, headers?: ExtraHeaders): Answer<Body> {
-    return this.#requests.once(graphRequest('PATCH', path, body, headers))
+  patchOnce<Body>(path: string, body: unknown): Answer<Body> {
+    return this.#requests.once(graphRequest('PATCH', path, body))
   }
 
   async deleteOnce(path: string): Promise<void> {

@@ -5,6 +5,7 @@ import type { MailAddress, MessageInput, SyncContext } from '@tolvane/core/mail-
 import { htmlToText } from '@tolvane/core/text/html-text.ts'
 import {
   type InlineImage,
+  MAX_IMAGE_BYTES,
   normaliseContentId,
   resolveRichMessageImages,
   richMessageBody,
@@ -39,8 +40,6 @@ export const MESSAGE_FIELDS = [...ENVELOPE_FIELDS, 'body'] as const
 export const MESSAGE_SELECT = MESSAGE_FIELDS.join(',')
 
 export const PREFER_HTML_BODY = 'outlook.body-content-type="html"'
-
-const MAX_IMAGE_BYTES = 2 * 1024 * 1024
 
 /** Turns Graph's messages into ours, and fetches the images and files that belong to them. */
 export class MessageReader {

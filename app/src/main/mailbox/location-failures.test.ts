@@ -1,7 +1,8 @@
 import { GmailError } from '@tolvane/gmail/gmail-error.ts'
 import { GraphError } from '@tolvane/graph/graph-error.ts'
 import { expect, test } from 'vitest'
-import { createLocationFailure, errorStatus } from './location-failures.ts'
+import { createLocationFailure } from './location-failures.ts'
+import { errorStatus } from './provider-failures.ts'
 
 const folder = { noun: 'folder', name: 'Vendors', provider: 'Outlook' } as const
 const label = { noun: 'label', name: 'Vendors', provider: 'Gmail' } as const

@@ -1,4 +1,4 @@
-import { hasNoConnection, MAX_CAUSE_DEPTH, noConnection } from './provider-failures.ts'
+import { errorStatus, hasNoConnection, noConnection } from './provider-failures.ts'
 
 export interface LocationRequest {
   readonly noun: 'folder' | 'label'
@@ -17,16 +17,4 @@ export function createLocationFailure(failure: unknown, { noun, name, provider }
     default:
       return hasNoConnection(failure) ? noConnection(provider) : null
   }
-}
-
-/** The HTTP status of a failure, or of what caused it. */
-export function errorStatus(failure: unknown): number | null {
-  let error = failure
-  for (let depth = 0; depth < MAX_CAUSE_DEPTH; depth++) {
-    if (typeof error !== 'object' || error === null) return null
-    const { status, cause } = error as { status?: unknown; cause?: unknown }
-    if (typeof status === 'number') return status
-    error = cause
-  }
-  return null
 }

@@ -19,7 +19,7 @@ export function isSignInUnreachable(failure: unknown): boolean {
 }
 
 /** Causes can lead in a circle. */
-export const MAX_CAUSE_DEPTH = 5
+const MAX_CAUSE_DEPTH = 5
 
 /** Nothing came back at all, as when the machine is offline. */
 export function hasNoConnection(failure: unknown, depth = MAX_CAUSE_DEPTH): boolean {
@@ -39,4 +39,16 @@ export function failureText(failure: unknown): string {
 /** The HTTP status of the provider's answer, or NaN without one. */
 export function statusOf(failure: unknown): number {
   return Number((failure as { status?: unknown } | null | undefined)?.status)
+}
+
+/** The HTTP status of a failure, or of what caused it. */
+export function errorStatus(failure: unknown): number | null {
+  let error = failure
+  for (let depth = 0; depth < MAX_CAUSE_DEPTH; depth++) {
+    if (typeof error !== 'object' || error === null) return null
+    const { status, cause } = error as { status?: unknown; cause?: unknown }
+    if (typeof status === 'number') return status
+    error = cause
+  }
+  return null
 }

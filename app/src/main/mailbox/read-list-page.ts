@@ -1,6 +1,5 @@
-import { setImmediate } from 'node:timers/promises'
 import type { Db } from '@tolvane/core/db/store.ts'
-import type { MailSource, MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
+import type { MailSource, SyncContext } from '@tolvane/core/mail-source.ts'
 import { MailMirror } from '@tolvane/core/repos/mail/mail-mirror.ts'
 import { MailRechecks } from '@tolvane/core/repos/mail/mail-rechecks.ts'
 import type { AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
@@ -45,7 +44,7 @@ export interface ListPage {
 
 /** Brings one page of what the provider lists into the mirror, and takes out what the list lacks there. */
 export async function readListPage(mailbox: ListedMailbox, list: ProviderList, from: ListPlace): Promise<ListPage> {
-  const { db, source, account } = mailbox
+  const { db, source, account, discovery } = mailbox
   const mirror = new MailMirror(db)
   const isPlace = !list.locationId.startsWith('@')
   const placeId = isPlace && !list.search ? list.locationId : undefined
@@ -58,8 +57,8 @@ export async function readListPage(mailbox: ListedMailbox, list: ProviderList, f
   }
   const { messages, unread = [], nextCursor, ...page } = await source.browsePage(request, context)
   const added = messages.filter(({ id }) => !context.isMirrored?.(id)).length
-  await storeInSteps(mailbox, messages)
-  new MailRechecks(db).add(account.id, unread)
+  await discovery.knowPlacesOf(messages, source, account.id)
+  await storeMail(db, account.id, messages, [], () => new MailRechecks(db).add(account.id, unread))
 
   const lastIds = page.listed ?? messages.map(({ id }) => id)
   const reachesTo = mirror.oldestOf(account.id, lastIds) ?? from.reachesTo
@@ -68,15 +67,6 @@ export async function readListPage(mailbox: ListedMailbox, list: ProviderList, f
   const isComparable = !list.search && list.locationId !== '@archive'
   const removed = isComparable ? await dropUnlisted(mailbox, context, placeId, from, next) : 0
   return { added, removed, isCostly: page.listed === undefined, next }
-}
-
-/** A page of Gmail's conversations can hold thousands of messages: too many to be stored at one go. */
-async function storeInSteps({ db, source, account, discovery }: ListedMailbox, messages: readonly MessageInput[]) {
-  await discovery.knowPlacesOf(messages, source, account.id)
-  for (let start = 0; start < messages.length; start += PAGE_SIZE) {
-    storeMail(db, account.id, messages.slice(start, start + PAGE_SIZE), [])
-    await setImmediate()
-  }
 }
 
 async function dropUnlisted(

@@ -53,8 +53,5 @@ export async function recheck(
   })
   const foundIds = new Set(found.map(({ id }) => id))
   const goneIds = answeredIds.filter((id) => !foundIds.has(id))
-  return db.transaction(() => {
-    rechecks.settle(accountId, answeredIds)
-    return storeMail(db, accountId, found, goneIds)
-  })()
+  return storeMail(db, accountId, found, goneIds, () => rechecks.settle(accountId, answeredIds))
 }

@@ -15,35 +15,39 @@ export interface StoredMail {
   readonly news: number
 }
 
-/**
- * Brings one page of changes into the mirror, wholly or not at all. A cursor is written after all that it stands for: one
- * that outlived its page would make the next pass skip that mail for good.
- */
+/** Few enough that nobody notices the wait for them. */
+const STORED_AT_ONCE = 25
+
+/** Brings one page of changes into the mirror. A cursor that outlived its mail would make the next pass skip that for good. */
 export async function storePage(db: Db, accountId: string, page: SyncPage): Promise<StoredMail> {
   for (const listing of listingsOf(db, accountId, page)) await doubtUnlisted(db, listing)
   await breath() // the source has just made text of the page's mail
-  const stored = db.transaction(() => {
-    const removedIds = page.removed.map(({ id }) => id)
-    const stored = storeMail(db, accountId, page.upserts, removedIds)
+  const removedIds = page.removed.map(({ id }) => id)
+  return storeMail(db, accountId, page.upserts, removedIds, () => {
     new MailRechecks(db).add(accountId, page.unread ?? [])
     saveCursor(db, accountId, page)
-    return stored
-  })()
-  await breath() // the store tidies up after new mail
-  return stored
+  })
 }
 
-export function storeMail(
+/** Step by step, and last of all, at once, what is gone and whatever must not be written before its mail. */
+export async function storeMail(
   db: Db,
   accountId: string,
   messages: readonly MessageInput[],
   removedIds: readonly string[],
-): StoredMail {
+  writeLast: () => void = () => {},
+): Promise<StoredMail> {
   const mirror = new MailMirror(db)
-  return db.transaction(() => {
-    const news = mirror.upsertMessages(messages)
-    return { upsertedIds: messages.map(({ id }) => id), removed: mirror.markDeleted(removedIds, accountId), news }
+  let news = 0
+  for (let start = 0; start < messages.length; start += STORED_AT_ONCE) {
+    news += mirror.upsertMessages(messages.slice(start, start + STORED_AT_ONCE))
+    await breath() // the store tidies up after new mail
+  }
+  const removed = db.transaction(() => {
+    writeLast()
+    return mirror.markDeleted(removedIds, accountId)
   })()
+  return { upsertedIds: messages.map(({ id }) => id), removed, news }
 }
 
 /**

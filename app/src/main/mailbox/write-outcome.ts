@@ -4,8 +4,7 @@ import type {
   ProviderConversationSnapshot,
   ProviderMessageState,
 } from '@tolvane/core/mail-source.ts'
-import { errorStatus } from './location-failures.ts'
-import { failureText } from './provider-failures.ts'
+import { errorStatus, failureText } from './provider-failures.ts'
 
 export interface ConversationWrite {
   readonly before: ProviderConversationSnapshot

@@ -26,12 +26,13 @@ function parsePart(source: string): MimePart {
   const type = headerOf(headers, 'Content-Type') || 'text/plain'
   const boundary = parameter(type, 'boundary')
   const isBase64 = headerOf(headers, 'Content-Transfer-Encoding').toLowerCase() === 'base64'
+  const mimeType = type.split(';', 1)[0]?.trim().toLowerCase() ?? ''
   return {
-    mimeType: type.split(';', 1)[0]?.trim().toLowerCase() ?? '',
+    mimeType,
     filename: decodedWords(parameter(headerOf(headers, 'Content-Disposition'), 'filename')),
     headers: headers.map(({ name, value }) => ({ name, value: decodedWords(value) })),
     content: boundary ? Buffer.alloc(0) : Buffer.from(body, isBase64 ? 'base64' : 'latin1'),
-    parts: boundary ? pieces(body, boundary).map(parsePart) : [],
+    parts: boundary ? pieces(body, boundary).map(parsePart) : mimeType === 'message/rfc822' ? [parsePart(body)] : [],
   }
 }
 
