@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { type Clock, systemClock } from '@tolvane/core/clock.ts'
 import { loopbackPortFree } from '@tolvane/core/loopback-port.ts'
 import { NotSignedInError, RedirectPortBusyError } from '@tolvane/core/mail-errors.ts'
@@ -56,7 +57,7 @@ export class GraphAuth {
   async #signIn(signal: AbortSignal): Promise<AccountReference> {
     const { redirectPort, openBrowser } = this.#config
     // The library would take any other port, and the sign-in page then refuse the redirect as unregistered.
-    if (redirectPort && !(await loopbackPortFree(redirectPort))) {
+    if (redirectPort && !(await becomesFree(redirectPort))) {
       throw new RedirectPortBusyError(redirectPort, `http://localhost:${redirectPort}`)
     }
     const request = {
@@ -134,4 +135,13 @@ function reference({ homeAccountId, username, name }: AccountReference): Account
 
 function page(sentence: string, colour: string): string {
   return `<!doctype html><meta charset="utf-8"><title>TolvaneMail</title><body style="margin:0;min-height:100vh;display:grid;place-items:center;background:#14161a;color:${colour};font:16px system-ui,sans-serif">${sentence}</body>`
+}
+
+/** The library doesn't wait until the port of the last sign-in is closed, so it can be busy for a moment more. */
+async function becomesFree(port: number): Promise<boolean> {
+  for (let tries = 1; tries < 10; tries++) {
+    if (await loopbackPortFree(port)) return true
+    await setTimeout(50)
+  }
+  return loopbackPortFree(port)
 }
