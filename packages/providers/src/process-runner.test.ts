@@ -51,14 +51,17 @@ test('past its time limit a run ends at once, and two seconds later all that it 
   await expect.poll(() => livingProcesses(pids())).toEqual([])
 })
 
-test('a child learns none of the application’s secrets', () => {
+test('a child finds its own settings, and learns none of the application’s secrets', () => {
   const env = {
     PATH: '/bin',
     HOME: '/home/ada',
+    CODEX_HOME: '/codex',
+    CLAUDE_CONFIG_DIR: '/claude',
     ANTHROPIC_API_KEY: 'k',
     TOLVANE_CODEX_PATH: 'c',
     DISPLAY: ':0',
     LANG: undefined,
   }
-  expect(inheritableEnv(env)).toEqual({ PATH: '/bin', HOME: '/home/ada' })
+  const settings = { HOME: '/home/ada', CODEX_HOME: '/codex', CLAUDE_CONFIG_DIR: '/claude' }
+  expect(inheritableEnv(env)).toEqual({ PATH: '/bin', ...settings })
 })
