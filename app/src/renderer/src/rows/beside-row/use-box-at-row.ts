@@ -1,6 +1,6 @@
 import { type RefObject, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
-import { type AnchoredChatBox, placeChatAtRow, sameChatBox } from './place-chat-at-row.ts'
+import { type AnchoredChatBox, type ChatRect, placeChatAtRow, sameChatBox } from './place-chat-at-row.ts'
 
 export interface PanelAtRow {
   /** Null for a panel that stands elsewhere: nobody places it then. */
@@ -26,11 +26,7 @@ export function useBoxAtRow({ row, panel, leastHeight = 0, onNoPlace }: PanelAtR
       return onNoPlace()
     }
     const { offsetWidth: width, offsetHeight: height } = panel.current // not its box, which the entrance shrinks
-    const next = placeChatAtRow(
-      row.getBoundingClientRect(),
-      { width, height },
-      { width: innerWidth, height: innerHeight },
-    )
+    const next = placeChatAtRow(shownPart(row), { width, height }, { width: innerWidth, height: innerHeight })
     if (next.maxHeight < leastHeight) return onNoPlace()
     setBox((last) => (sameChatBox(last, next) ? last : next))
   })
@@ -61,4 +57,11 @@ export function useBoxAtRow({ row, panel, leastHeight = 0, onNoPlace }: PanelAtR
     }
   }, [row, panel])
   return box
+}
+
+/** Of the row, within the window: once it is scrolled away, its panel rests at the edge. */
+function shownPart(row: Element): ChatRect {
+  const { left, right, width, top: rowTop, bottom: rowBottom } = row.getBoundingClientRect()
+  const [top, bottom] = [rowTop, rowBottom].map((edge) => Math.max(0, Math.min(edge, innerHeight))) as [number, number]
+  return { left, right, width, top, bottom, height: bottom - top }
 }
