@@ -1,4 +1,4 @@
-import type { ProviderConversationSnapshot } from '@tolvane/core/mail-source.ts'
+import type { ProviderConversationSnapshot, ProviderMessageState } from '@tolvane/core/mail-source.ts'
 import { connectedSource } from '@tolvane/testkit/graph/connected-source.ts'
 import type { Fault } from '@tolvane/testkit/graph/fake-graph.ts'
 import type { FakeMailbox } from '@tolvane/testkit/graph/fake-mailbox.ts'
@@ -71,11 +71,14 @@ test('archiving moves what was received, and the undo moves it back', async () =
   expect(placesIn(mailbox)).toEqual(['Inbox', 'Inbox', 'Sent Items', 'Drafts'])
 })
 
-test("the user's copy of a mail of their own goes and comes back by itself", async () => {
+test.each([true, false])('a mail of the user to themselves goes and comes back; mirrored: %s', async (isMirrored) => {
   const { mailbox, source, mirrored, archive } = await conversation()
-  const internetMessageId = mirrored.messages[2].internetMessageId ?? ''
-  mailbox.add({ conversationId: CONVERSATION, from: mailbox.address, internetMessageId })
-  const before = await source.fetchConversation(mirrored)
+  const sent = mirrored.messages[2] as ProviderMessageState
+  const internetMessageId = sent.internetMessageId ?? ''
+  const remoteId = mailbox.add({ conversationId: CONVERSATION, from: mailbox.address, internetMessageId })
+  const received = { ...sent, messageId: 'local-4', remoteId }
+  const known = { ...mirrored, messages: [...mirrored.messages, ...(isMirrored ? [received] : [])] }
+  const before = await source.fetchConversation(known)
   const { after } = await source.applyConversationAction(before, archive)
   expect(placesIn(mailbox)).toEqual(['Archive', 'Archive', 'Sent Items', 'Drafts', 'Archive'])
   await source.restoreConversationState(before, after)

@@ -75,8 +75,8 @@ async function planned(
       ? action.destinationRemoteId
       : ((await client.get<GraphFolder>(`${folderPath('archive')}?$select=id`))?.id ?? '')
   return {
-    // What the user sent stays where it is.
-    targets: messages.filter((message) => !message.isFromMe && message.locations.includes(action.sourceRemoteId)),
+    // What else belongs to the conversation, such as the user's own answers, stays where it is.
+    targets: messages.filter(({ locations }) => locations.includes(action.sourceRemoteId)),
     write: (path) => client.postOnce(`${path}/move`, { destinationId }),
   }
 }
