@@ -3,11 +3,14 @@ export interface ListMeta {
   readonly loaded: boolean
   readonly total: number
   readonly drafts: boolean
+  /** The provider has more, so the total is only what is here. */
+  readonly hasMore?: boolean
 }
 
 /** The count beside the list's title. Scripts that drive the window from outside read "1 conversations", so the word has no singular. */
-export function listMeta({ loaded, total, drafts }: ListMeta): string {
+export function listMeta({ loaded, total, drafts, hasMore = false }: ListMeta): string {
   const count = total.toLocaleString()
   if (!loaded) return 'Count unavailable'
-  return drafts ? `${count} ${total === 1 ? 'draft' : 'drafts'} · written in TolvaneMail` : `${count} conversations`
+  if (drafts) return `${count} ${total === 1 ? 'draft' : 'drafts'} · written in TolvaneMail`
+  return `${hasMore ? 'About ' : ''}${count} conversations`
 }

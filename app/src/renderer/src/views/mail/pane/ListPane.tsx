@@ -77,7 +77,12 @@ export function ListPane({ inbox, listRef, searchRef, railToggle, notes, onDraft
         meta={
           total === undefined && !failure
             ? ''
-            : listMeta({ loaded: total != null, total: total ?? 0, drafts: onDrafts })
+            : listMeta({
+                loaded: total != null,
+                total: total ?? 0,
+                drafts: onDrafts,
+                hasMore: history.progress.hasMore,
+              })
         }
         onMobileFolders={() => update(foldersShown)}
         railHidden={railToggle.isHidden}
