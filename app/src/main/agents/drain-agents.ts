@@ -1,3 +1,4 @@
+import { setImmediate } from 'node:timers/promises'
 import { loggableError } from '@tolvane/agents/pass/loggable-error.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
 import { AgentRepo } from '@tolvane/core/repos/agents/agents.ts'
@@ -35,6 +36,7 @@ async function drain<Name extends AgentName>(
   name: Name,
   trigger: Unattended,
 ): Promise<readonly OutcomeOf<Name>[]> {
+  await setImmediate() // a long queue takes a while to read, and windows are answered before the next one
   if (!db.open) return [] // the application has quit
   if (new AgentRepo(db).get(name)?.runsAutomatically === 0) return []
   const { passSize, drained } = QUEUE_AGENTS[name]
