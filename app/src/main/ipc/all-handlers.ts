@@ -16,8 +16,8 @@ import { taskHandlers } from './tasks.ts'
 import { threadHandlers } from './threads.ts'
 import { updateHandlers } from './updates.ts'
 
-/** Each family has a file of its own. A call without a handler is refused. */
-export function allHandlers(services: Services): Partial<Handlers> {
+/** Each family has a file of its own. */
+export function allHandlers(services: Services): Handlers {
   return {
     ...connectionHandlers(services),
     ...mailboxHandlers(services),

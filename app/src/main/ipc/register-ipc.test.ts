@@ -54,5 +54,5 @@ test('a handler of dropped files knows the window, and where its files lie', asy
 })
 
 test.each([CHANNEL.chatHistory, CHANNEL.appCommand, 'constructor'])('nobody answers %s', async (channel) => {
-  await expect(openWindow().window.ask(channel)).rejects.toThrow('This part of TolvaneMail is not there yet.')
+  await expect(openWindow().window.ask(channel)).rejects.toThrow('TolvaneMail has no such call.')
 })
