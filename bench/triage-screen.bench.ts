@@ -4,6 +4,8 @@ import { onFullQueue } from './full-queue.ts'
 import { scrollFigure } from './scroll-time.ts'
 
 const ROUNDS = 20
+/** Of faster ones the engine says nothing. */
+const FASTEST_MS = 16
 const REPEAT_MS = 33 // as a held key comes: faster ones would keep the window from drawing
 
 export default {
@@ -12,23 +14,30 @@ export default {
     onFullQueue(async (page) => [...(await keyFigures(page)), await scrollFigure(page, 'a frame while scrolling')]),
 } satisfies Group
 
-/** From a key to the frame in which the next row has the focus. After each Done the queue is read again meanwhile. */
+/**
+ * From a key to the frame that shows the next row with the focus, as the engine itself measures it: a timer of the page's own
+ * would wait behind the work that follows. After each Done the queue is read again meanwhile.
+ */
 async function keyFigures(page: Page): Promise<Figure[]> {
   await page.evaluate(`
-    answered = []
-    addEventListener('keydown', ({ key, timeStamp }) => {
-      if (key === 'j') requestAnimationFrame(() => setTimeout(() => answered.push(performance.now() - timeStamp)))
-    }, true)
+    pressed = new Map()
+    addEventListener('keydown', ({ key, timeStamp }) => key === 'j' && pressed.set(timeStamp, ${FASTEST_MS}), true)
+    new PerformanceObserver((list) => {
+      for (const { name, startTime, duration } of list.getEntries()) {
+        if (name === 'keydown' && pressed.has(startTime)) pressed.set(startTime, duration)
+      }
+    }).observe({ type: 'event', durationThreshold: ${FASTEST_MS} })
   `)
   const times = async (...keys: readonly string[]) => {
-    await page.evaluate('answered = []')
+    await page.evaluate('pressed.clear()')
     for (let round = 0; round < ROUNDS; round++) {
       for (const key of keys) {
         await page.keyboard.press(key)
         await page.waitForTimeout(REPEAT_MS)
       }
     }
-    return page.evaluate<number[]>('answered')
+    await page.waitForTimeout(500) // the engine tells of it later
+    return page.evaluate<number[]>('[...pressed.values()]')
   }
   const still = median(await times('j'))
   const reading = Math.max(...(await times('d', 'j', 'k', 'j', 'k', 'j')))

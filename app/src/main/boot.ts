@@ -121,13 +121,14 @@ export function boot(outside: Outside): Services {
   return services
 }
 
-function stop({ tray, updater, session, briefJob, digestJob, db }: Services): void {
+function stop({ tray, updater, session, briefJob, digestJob, db, backups }: Services): void {
   tray.stop()
   updater.stop()
   session.stop()
   briefJob.stop()
   digestJob.stop()
   db.close()
+  backups.stop()
 }
 
 function openMailStore(file: string, key: string): Db {

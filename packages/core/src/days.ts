@@ -42,6 +42,11 @@ export function dueDay(due: string): string | null {
   return Number.isNaN(instant.getTime()) ? null : localDay(instant)
 }
 
+/** The day to name for a due date, or '' for none. Models also write what names no day: of that, as much as a day has. */
+export function dueText(dueAt: string | null): string {
+  return dueDay(dueAt ?? '') ?? dueAt?.slice(0, 10) ?? ''
+}
+
 /**
  * What queries make of a text that `dueDay` takes: of a day alone, of a time with its offset, and of a local one. SQLite's
  * date functions also read "now", and "2026" as a day some 6,700 years ago, so nothing else may reach them.

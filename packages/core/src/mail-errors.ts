@@ -1,3 +1,4 @@
+import { failureText } from './failure-text.ts'
 import type { MailProvider } from './mail-source.ts'
 
 /** The stored grant is gone or revoked: only the user can help, by signing in again. */
@@ -37,7 +38,7 @@ export class NotSentError extends Error {
 }
 
 export function notSentFrom(error: unknown, status?: number): NotSentError {
-  return new NotSentError(error instanceof Error ? error.message : String(error), { status, cause: error })
+  return new NotSentError(failureText(error), { status, cause: error })
 }
 
 export class RedirectPortBusyError extends Error {

@@ -182,6 +182,26 @@ test('the application hears what the page writes to its console', async () => {
     ])
 })
 
+test('an element that the engine has complained of goes with its view', async () => {
+  system = await openTestWindows('<p>a')
+  const window = await openWindow()
+  const lines: string[] = []
+  window.page.onConsole(({ text }) => lines.push(text))
+  await window.page.evaluate(`{
+    const form = document.createElement('form')
+    form.innerHTML = '<input type="password" autocomplete="new-password">'
+    document.body.append(form)
+    globalThis.form = new WeakRef(form)
+  }`)
+  await expect.poll(() => lines).toContainEqual(expect.stringContaining('Password forms'))
+  await window.page.evaluate(`document.querySelector('form').remove()`)
+  const isKept = async () => {
+    await window.tab?.send('HeapProfiler.collectGarbage')
+    return window.page.evaluate('form.deref() !== undefined')
+  }
+  await expect.poll(isKept).toBe(false)
+})
+
 function enginePid(): number {
   return Number(readlinkSync(path.join(system.folder, 'profile/SingletonLock')).split('-').at(-1))
 }

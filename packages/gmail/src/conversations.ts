@@ -1,3 +1,4 @@
+import { failureText } from '@tolvane/core/failure-text.ts'
 import type {
   ConversationActionResult,
   ProviderConversationAction,
@@ -93,7 +94,7 @@ export async function restoreConversationState(
       await restoreLabels(client, remoteId, labelsOf(message), labelsOf(now))
       succeeded.push(messageId)
     } catch (error) {
-      failed.push({ messageId, message: error instanceof Error ? error.message : String(error) })
+      failed.push({ messageId, message: failureText(error) })
     }
   }
   return { after: await fetchConversation(client, before), succeeded, failed }

@@ -1,7 +1,9 @@
 import { randomBytes } from 'node:crypto'
+import { failureText } from '@tolvane/core/failure-text.ts'
 import { loopbackPortFree } from '@tolvane/core/loopback-port.ts'
 import { NotSignedInError, RedirectPortBusyError } from '@tolvane/core/mail-errors.ts'
 import type { SecretStore } from '@tolvane/core/secret-store.ts'
+import { parseStored } from '@tolvane/core/stored-json.ts'
 import { takingTurns } from '@tolvane/core/taking-turns.ts'
 import { GmailClient } from './gmail-client.ts'
 import { GmailError } from './gmail-error.ts'
@@ -166,12 +168,7 @@ export class GmailAuth {
 
   /** A record that can't be read counts as none: the user signs in again. */
   async #load(): Promise<GoogleTokenRecord | null> {
-    const text = await this.#config.store.read()
-    try {
-      return JSON.parse(text ?? 'null')
-    } catch {
-      return null
-    }
+    return parseStored((await this.#config.store.read()) ?? '') as GoogleTokenRecord | null
   }
 
   #save(record: GoogleTokenRecord): Promise<void> {
@@ -187,13 +184,13 @@ function stillUsable(record: GoogleTokenRecord | undefined, refused?: string): s
 
 /** Names the setting to change where we know it. Any other text passes as it is. */
 export function explainGoogleAuthError(error: unknown): string {
-  const text = error instanceof Error ? error.message : String(error)
+  const text = failureText(error)
   const advice = adviceOn(error)
   return advice ? `${advice} (${text})` : text
 }
 
 function adviceOn(error: unknown): string | undefined {
-  const text = error instanceof Error ? error.message : String(error)
+  const text = failureText(error)
   const reason = error instanceof GmailError ? error.reason : undefined
   return ADVICE.find(({ when }) => when.test(`${text} ${reason}`))?.say
 }

@@ -1,3 +1,4 @@
+import { failureText } from '@tolvane/core/failure-text.ts'
 import { impatientFetch } from '@tolvane/core/impatient-fetch.ts'
 import { answerOf } from '@tolvane/core/provider-requests.ts'
 import { CodeChallengeMethod, type Credentials, OAuth2Client } from 'google-auth-library'
@@ -103,7 +104,7 @@ function answeredFetch(fetch: typeof globalThis.fetch | undefined): typeof globa
       await answerOf(response.clone()) // a proxy answers in HTML
       return response
     } catch (cause) {
-      const reason = cause instanceof Error ? cause.message : cause
+      const reason = failureText(cause)
       throw new Error(`Google sign-in gave no answer: ${reason}`, { cause })
     }
   }

@@ -1,4 +1,5 @@
 import { mapBounded } from '@tolvane/core/bounded.ts'
+import { failureText } from '@tolvane/core/failure-text.ts'
 import { isUnanswered } from '@tolvane/core/file-requests.ts'
 import type {
   ConversationActionResult,
@@ -144,7 +145,7 @@ function outcome(attempts: readonly Attempt[]): Pick<ConversationActionResult, '
   const failures = attempts.flatMap(({ messageId, failure }) => (failure ? { messageId, ...failure } : []))
   const lost = failures.find(({ error }) => isUnanswered(error))
   if (succeeded.length === 0 && lost) throw lost.error
-  return { succeeded, failed: failures.map(({ messageId, error }) => ({ messageId, message: messageOf(error) })) }
+  return { succeeded, failed: failures.map(({ messageId, error }) => ({ messageId, message: failureText(error) })) }
 }
 
 /** Equal for two snapshots of the same mail in the same state, in whatever order it came. */
@@ -152,5 +153,3 @@ function graphSnapshotState({ messages }: ProviderConversationSnapshot): string 
   const states = messages.map((message) => [message.messageId, message.isRead, message.locations.toSorted()])
   return JSON.stringify(states.map((state) => JSON.stringify(state)).sort())
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))

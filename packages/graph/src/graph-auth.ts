@@ -1,5 +1,6 @@
 import { setTimeout } from 'node:timers/promises'
 import { type Clock, systemClock } from '@tolvane/core/clock.ts'
+import { failureText } from '@tolvane/core/failure-text.ts'
 import { loopbackPortFree } from '@tolvane/core/loopback-port.ts'
 import { NotSignedInError, RedirectPortBusyError } from '@tolvane/core/mail-errors.ts'
 import {
@@ -104,7 +105,7 @@ export class GraphAuth {
 
 /** Names the setting to change where we know it. Any other text passes as it is. */
 export function explainAuthError(error: unknown): string {
-  const text = error instanceof Error ? error.message : String(error)
+  const text = failureText(error)
   const advice = ADVICE.find(({ when }) => when.test(text))
   return advice ? `${advice.say} (${text})` : text
 }

@@ -5,6 +5,7 @@ import {
   type NetworkResponse,
   PublicClientApplication,
 } from '@azure/msal-node'
+import { failureText } from '@tolvane/core/failure-text.ts'
 import { impatientFetch } from '@tolvane/core/impatient-fetch.ts'
 import { NoAnswerError } from '@tolvane/core/mail-errors.ts'
 import { answerOf } from '@tolvane/core/provider-requests.ts'
@@ -69,6 +70,7 @@ export function microsoftIdentity({ clientId, tenantId, store, fetch }: Identity
     async signIn({ scopes, redirectPort, successPage, failurePage, openBrowser, signal }) {
       const result = await library.acquireTokenInteractive({
         scopes,
+        prompt: 'select_account', // else the browser's session decides, and no other mailbox can be connected
         preferredPort: redirectPort,
         successTemplate: successPage,
         errorTemplate: failurePage,
@@ -115,7 +117,7 @@ function networkClient(fetch: typeof globalThis.fetch | undefined): INetworkModu
       if (body === undefined) throw new NoAnswerError(`An empty answer with status ${status}.`)
       return { status, headers: Object.fromEntries(response.headers), body }
     } catch (cause) {
-      const message = `Microsoft sign-in gave no answer: ${cause instanceof Error ? cause.message : cause}`
+      const message = `Microsoft sign-in gave no answer: ${failureText(cause)}`
       throw Object.assign(new AuthError('network_error', ''), { message, cause }) // it passes on only errors of this class
     }
   }

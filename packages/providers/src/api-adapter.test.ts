@@ -85,7 +85,7 @@ test.each([
   api.next(turn)
   const failure = adapter.complete({ ...request, timeoutMs: 'hangs' in turn ? 200 : 100_000 })
   await expect(failure).rejects.toMatchObject({
-    name: 'ProviderError',
+    name: 'hangs' in turn ? 'TimeOutError' : 'ProviderError',
     provider: 'anthropic-api',
     message: expect.stringMatching(message),
     transient,

@@ -19,7 +19,7 @@ import type {
   CompletionRequest,
   CompletionResult,
 } from './provider.ts'
-import { ProviderError, SchemaViolationError } from './provider-errors.ts'
+import { ProviderError, SchemaViolationError, TimeOutError } from './provider-errors.ts'
 
 /** The part of the API's client that this route uses. */
 export interface MessagesClient {
@@ -145,7 +145,7 @@ async function created(
 }
 
 async function failedCall(error: unknown): Promise<ProviderError> {
-  const { APIError, APIConnectionError } = await import('@anthropic-ai/sdk')
+  const { APIError, APIConnectionError, APIConnectionTimeoutError } = await import('@anthropic-ai/sdk')
   if (!(error instanceof APIError)) {
     const message = error instanceof Error ? error.message : String(error)
     return new ProviderError(ID, message, { transient: false, cause: error })
@@ -154,5 +154,6 @@ async function failedCall(error: unknown): Promise<ProviderError> {
   // Without a status there was no answer: no connection, or no time left.
   const transient = error instanceof APIConnectionError || status === 429 || (status !== undefined && status >= 500)
   const message = error.message.replace(/^\d{3} /, '') // the status once more
-  return new ProviderError(ID, `Anthropic API ${status ?? ''}: ${message}`.trim(), { transient, cause: error })
+  const Failure = error instanceof APIConnectionTimeoutError ? TimeOutError : ProviderError
+  return new Failure(ID, `Anthropic API ${status ?? ''}: ${message}`.trim(), { transient, cause: error })
 }

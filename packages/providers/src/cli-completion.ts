@@ -6,7 +6,13 @@ import { buildArgs, type CliSpec } from './cli-spec.ts'
 import { extractJson } from './extract-json.ts'
 import { type ProcessResult, run } from './process-runner.ts'
 import type { CompletionRequest, CompletionResult } from './provider.ts'
-import { LimitExhaustedError, ProviderError, SchemaViolationError, SignedOutError } from './provider-errors.ts'
+import {
+  LimitExhaustedError,
+  ProviderError,
+  SchemaViolationError,
+  SignedOutError,
+  TimeOutError,
+} from './provider-errors.ts'
 import { withScratchFolder } from './scratch-folder.ts'
 
 /** Runs the agent once for one request, in a scratch folder of its own. `id` names the route in errors and results. */
@@ -46,7 +52,7 @@ function refuseFailedRun(id: string, spec: CliSpec, { stdout, code, timedOut }: 
     const message =
       `\`${spec.command}\` did not finish in time. Under a subscription this is usually a rate-limit stall; ` +
       'the request can be retried later or routed to the API.'
-    throw new ProviderError(id, message, { transient: true })
+    throw new TimeOutError(id, message, { transient: true })
   }
   if (code === 0) return
   const refusal = refusalOf(spec.parseEvents, stdout)

@@ -18,6 +18,11 @@ export class SignedOutError extends ProviderError {
   override readonly name = 'SignedOutError'
 }
 
+/** The model took longer than the call could wait. */
+export class TimeOutError extends ProviderError {
+  override readonly name = 'TimeOutError'
+}
+
 /** The subscription's usage limit is spent. */
 export class LimitExhaustedError extends ProviderError {
   override readonly name = 'LimitExhaustedError'

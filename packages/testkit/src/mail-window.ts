@@ -5,6 +5,7 @@ import { FakeGmail } from './gmail/fake-gmail.ts'
 import { FakeGraph } from './graph/fake-graph.ts'
 import { freePort } from './loopback-ports.ts'
 import { TestApp } from './test-app.ts'
+import { WAIT_LIMIT_MS } from './time-limits.ts'
 
 const CONNECTING = {
   microsoft: `tolvane.saveGraphConfig('11111111-2222-3333-4444-555555555555', 'organizations')
@@ -33,12 +34,14 @@ export async function openMailWindow<Provider extends 'microsoft' | 'google'>(
   await app.start({ fetch: service.fetch, clock, ...surroundings })
   const page = await app.mainPage()
   await page.evaluate(CONNECTING[provider])
+  /** Then all that has come in is in the store. A pass under way gives null: it may have read that folder before. */
+  const sync = () => vi.waitUntil(() => page.evaluate('tolvane.syncNow()'), { timeout: WAIT_LIMIT_MS })
   const end = async () => {
     await app.end()
     await service.close()
     vi.unstubAllEnvs()
   }
-  return { app, page, service, clock, end }
+  return { app, page, service, clock, sync, end }
 }
 
 type ServiceOf<Provider> = Provider extends 'google' ? FakeGmail : FakeGraph

@@ -1,7 +1,7 @@
-import { clipped } from '@tolvane/agents/pass/summary-text.ts'
 import type { ProposalArgs } from '@tolvane/agents/vesk/proposal-kinds.ts'
 import { VESK_ACTION_MEMORY, VESK_ACTION_RULE } from '@tolvane/agents/vesk/vesk.ts'
 import { MemoryRepo } from '@tolvane/core/repos/agents/memory.ts'
+import { clipped } from '@tolvane/core/text/text-start.ts'
 import { type ActionDeps, recordAction } from './record-action.ts'
 
 // What the user tells the assistant for all agents to know. Each gives the id of the journal entry.

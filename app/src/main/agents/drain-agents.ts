@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
-import { loggableError } from '@tolvane/agents/pass/loggable-error.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
+import { loggableError } from '@tolvane/core/failure-text.ts'
 import { AgentRepo } from '@tolvane/core/repos/agents/agents.ts'
 import type { AlertServices } from '../alerts/alert-services.ts'
 import type { AgentRunner } from './agent-runner.ts'
@@ -49,11 +49,14 @@ async function drain<Name extends AgentName>(
   return result.threads
 }
 
-/** For new mail, and for what the last process left undone. Nobody waits for it: the next drain takes up what remains. */
+/**
+ * For new mail, and for what nobody has looked at before a start or before there was a model. No one waits for it: the next
+ * drain takes up what remains.
+ */
 export async function drainInBackground(services: DrainServices, trigger: 'sync' | 'startup'): Promise<void> {
   const { db } = services
   try {
-    // A start alone is no reason to ask once more about what was declined.
+    // Without new mail there is no reason to ask once more about what was declined.
     const isNeeded = db.open && (trigger === 'sync' || QUEUE_AGENTS.reviewer.queueSize(db) > 0)
     if (isNeeded) await drainAgents(services, trigger)
   } catch (error) {

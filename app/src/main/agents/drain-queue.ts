@@ -1,4 +1,4 @@
-import { loggableError } from '@tolvane/agents/pass/loggable-error.ts'
+import { loggableError } from '@tolvane/core/failure-text.ts'
 import { type PassOutcome, type PassResult, refusal } from './pass-result.ts'
 
 /**

@@ -69,12 +69,10 @@ export function pendingAgentIds(db: Db, agent: AgentName, limit = -1): string[] 
 }
 
 /** What is left of the work: named items that somebody asked for wait until they are done, others while they are queued. */
-function outstandingOf(db: Db, { agent, mode }: Pick<RecordedPass, 'agent' | 'mode'>, work: Work): string[] {
+export function outstandingOf(db: Db, { agent, mode }: Pick<RecordedPass, 'agent' | 'mode'>, work: Work): string[] {
   if (typeof work === 'number') return pendingAgentIds(db, agent, work)
-  const ids = [...new Set(work)]
-  if (mode === 'explicit') return ids
-  const pending = new Set(pendingAgentIds(db, agent))
-  return ids.filter((id) => pending.has(id))
+  const ids = new Set(work)
+  return mode === 'explicit' ? [...ids] : pendingAgentIds(db, agent).filter((id) => ids.has(id))
 }
 
 /** A pass is not failed by the record of its failures. An error's message could quote a mail, so it stays out of the log. */

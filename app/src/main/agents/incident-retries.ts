@@ -4,7 +4,7 @@ import type { RetryOutcomeView } from '#shared/views/agent-runs.ts'
 import type { AlertServices } from '../alerts/alert-services.ts'
 import { AgentLock } from './agent-lock.ts'
 import type { AgentRunner, PassRequest } from './agent-runner.ts'
-import { pendingAgentIds } from './failure-history.ts'
+import { outstandingOf } from './failure-history.ts'
 import type { PassResult } from './pass-result.ts'
 import { type AgentName, QUEUE_AGENTS } from './queue-agents.ts'
 import type { StageRoutes } from './stage-routes.ts'
@@ -39,7 +39,7 @@ export class IncidentRetries {
     if (!incident) return refused('This failure is no longer pending.')
     const { agent, category, mode, forceDraft } = incident
     const { name, stage, passSize } = QUEUE_AGENTS[agent]
-    const outstanding = outstandingTargets(db, incident)
+    const outstanding = outstandingOf(db, incident, incident.targetIds)
     const refuse = (error: string) => refused(error, outstanding.length)
     const busy = () => refuse(`${name} is already running. Retry when it finishes.`)
     const close = () => {
@@ -60,7 +60,7 @@ export class IncidentRetries {
         if (!ok) return refuse(message)
         // The check took up to 90 seconds, in which a drain may have begun, or done the work.
         if (runner.isRunning(agent)) return busy()
-        targets = outstandingTargets(db, incident)
+        targets = outstandingOf(db, incident, incident.targetIds)
         if (targets.length === 0) return close()
       }
       const result = await this.#run(agent, targets.slice(0, passSize), { trigger: 'you', mode, forceDraft })
@@ -81,11 +81,6 @@ export class IncidentRetries {
 export function incidentIdFrom(value: unknown): string {
   if (typeof value === 'string' && value.length > 0 && value.length <= 64) return value
   throw new Error('Unknown agent failure incident.')
-}
-
-/** What was asked for by name stays outstanding until it is done, all else only while it is queued. */
-function outstandingTargets(db: Db, { agent, mode, targetIds }: AgentFailureIncident): readonly string[] {
-  return mode === 'explicit' ? targetIds : pendingAgentIds(db, agent).filter((id) => targetIds.includes(id))
 }
 
 function refused(error: string, untouched = 0): RetryOutcomeView {

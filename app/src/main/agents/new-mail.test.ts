@@ -1,10 +1,11 @@
 import { setImmediate } from 'node:timers/promises'
 import { CommandLineAgents } from '@tolvane/testkit/models/command-line-agents.ts'
+import type { ScriptedAgent } from '@tolvane/testkit/models/scripted-agent.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { configuredApp } from '../session/testing/mailbox-app.ts'
 
 /** Codex, which finds in each mail a promise that somebody has not kept, and no reason to remind them of it. */
-function signedInCodex() {
+function signedInCodex(): ScriptedAgent {
   const agents = new CommandLineAgents()
   vi.stubEnv('PATH', agents.path)
   onTestFinished(() => agents.remove())
@@ -15,6 +16,7 @@ function signedInCodex() {
     should_draft: true,
     body: 'Where is it?',
   })
+  return agents.codex
 }
 
 test.each(['microsoft', 'google'] as const)(
@@ -49,3 +51,19 @@ test.each(['microsoft', 'google'] as const)(
     expect(changes).toEqual([]) // only the user sends, archives and moves
   },
 )
+
+test('the agents read what came before Codex was connected as soon as it is', async () => {
+  const codex = signedInCodex()
+  codex.change({ signedIn: false })
+  vi.stubEnv('DISPLAY', ':0') // where Codex opens the browser to sign in
+  const app = await configuredApp()
+  app.graph.mailbox.add({ text: 'Ben will send the list.' })
+  await app.ask('connectMailbox', 'microsoft')
+  const { agentFailures } = app.process.services
+  const failing = () => agentFailures.recent().filter(({ resolvedAt }) => resolvedAt === null)
+  await expect.poll(failing).toHaveLength(2) // the Reviewer's and the Sorter's
+
+  await app.ask('connectAiProvider', 'codex-cli')
+  await expect.poll(() => app.ask('composeDrafts')).toHaveLength(1)
+  expect(failing()).toEqual([])
+})

@@ -1,5 +1,6 @@
 import { type AskInput, Vesk } from '@tolvane/agents/vesk/vesk.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
+import { failureText } from '@tolvane/core/failure-text.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
 import { AgentRepo } from '@tolvane/core/repos/agents/agents.ts'
 import { SettingsRepo } from '@tolvane/core/repos/settings/settings.ts'
@@ -23,9 +24,16 @@ export interface Answered extends Omit<ChatOutcome, 'turn'> {
 export class VeskQuestions {
   readonly #options: VeskQuestionsOptions
   readonly #asking = new AgentLock<'vesk'>()
+  #latest: AskInput | undefined
 
   constructor(options: VeskQuestionsOptions) {
     this.#options = options
+  }
+
+  /** Whether the question that is out belongs to this conversation. */
+  isAnswering(threadId: string | null, taskId?: string): boolean {
+    const isSame = taskId === this.#latest?.taskId && (taskId !== undefined || threadId === this.#latest?.threadId)
+    return isSame && this.#asking.held('vesk')
   }
 
   /** Never fails: the outcome says what went wrong. */
@@ -34,10 +42,11 @@ export class VeskQuestions {
     if (question === '') return refusal('Nothing was asked.')
     const busy = () => refusal('Vesk is still reading the last one. Ask again in a moment.')
     return this.#asking.run('vesk', busy, async () => {
+      this.#latest = input
       try {
         return await this.#ask({ ...input, question })
       } catch (error) {
-        return refusal(error instanceof Error ? error.message : String(error))
+        return refusal(failureText(error))
       }
     })
   }

@@ -1,9 +1,10 @@
-import { loggableError } from '@tolvane/agents/pass/loggable-error.ts'
 import type { ReviewedThread } from '@tolvane/agents/reviewer/reviewer.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
+import { loggableError } from '@tolvane/core/failure-text.ts'
 import { RemoteNotificationOutboxRepo } from '@tolvane/core/repos/settings/remote-notifications.ts'
 import { SettingsRepo } from '@tolvane/core/repos/settings/settings.ts'
 import type { SecretStore } from '@tolvane/core/secret-store.ts'
+import { counted } from '@tolvane/core/text/counted.ts'
 import type { DailyJob } from '../agents/daily-job.ts'
 import type { Outside } from '../outside.ts'
 import { openView } from '../windows/main-window.ts'
@@ -34,7 +35,8 @@ export function alertServices(db: Db, outside: Outside, credentials: SecretStore
     settings,
     notifications: desktop.notifications,
     clock,
-    onActivate: () => void openView(desktop, 'triage', 'all'), // the tab that is open may not have its mail
+    // The tab that is open may not have its mail.
+    onActivate: (threadId) => void openView(desktop, 'triage', 'all', threadId),
   })
   const shared = { db, settings, outbox, credentials }
   const isOnline = () => desktop.isOnline()
@@ -61,6 +63,6 @@ export function alertServices(db: Db, outside: Outside, credentials: SecretStore
 }
 
 function reportToasts({ toasted, suppressed, summary }: ReturnType<Notifier['afterReview']>): void {
-  const toasts = `${toasted} toast${toasted === 1 ? '' : 's'}${summary ? ' (summarised)' : ''}`
+  const toasts = `${counted(toasted, 'toast')}${summary ? ' (summarised)' : ''}`
   if (toasted + suppressed > 0) console.debug(`[notify] ${toasts}, ${suppressed} suppressed`)
 }

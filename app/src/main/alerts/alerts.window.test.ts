@@ -3,7 +3,6 @@ import { sessionBus } from '@tolvane/desktop/bus/session-bus.ts'
 import { startNotificationService, startSessionBus } from '@tolvane/desktop/testing/notification-service.ts'
 import { openMailWindow } from '@tolvane/testkit/mail-window.ts'
 import { CommandLineAgents } from '@tolvane/testkit/models/command-line-agents.ts'
-import { WAIT_LIMIT_MS } from '@tolvane/testkit/time-limits.ts'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 
 let mail: Awaited<ReturnType<typeof openMailWindow<'microsoft'>>>
@@ -22,7 +21,7 @@ async function told(expected: number, ...mails: readonly (readonly [subject: str
   }
   const page = await mail.app.mainPage()
   // Null while the first pass is under way: it may have read that folder already.
-  await vi.waitUntil(() => page.evaluate('tolvane.syncNow()'), { timeout: WAIT_LIMIT_MS })
+  await expect.poll(() => page.evaluate('tolvane.syncNow()')).not.toBeNull()
   await expect.poll(() => service.shown.length - before).toBe(expected)
   return service.shown.slice(before).toSorted()
 }
@@ -60,27 +59,37 @@ test('the desktop tells of mail as one wants to be told', async () => {
   expect(await told(1, ['Tickets', URGENT], ['Cellar', SAFETY])).toEqual([['Safety: Cellar', 'Scored 60. Needs you.']])
 })
 
-test('a click on an alert brings its mail into view, wherever the user is', async () => {
+test('a click on an alert brings its mail into view, wherever the user is and however much else waits', async () => {
   const { app } = mail
   const cellar = { name: 'Cellar', exact: true } as const
   let page = await app.mainPage()
   await page.evaluate(`location.hash = 'cal'`)
   await page.getByRole('heading', { level: 1, name: 'Calendar' }).waitFor()
+  const isInView = async () => {
+    const row = page.getByRole('group', cellar)
+    const { y, height } = ((await row.isVisible()) && (await row.boundingBox())) || { y: -1, height: 0 }
+    return y >= 0 && y + height <= Number(await page.evaluate('innerHeight'))
+  }
   const click = async () => {
     await service.click() // the first may come before the desktop has said which notification it is
-    return page.getByRole('group', cellar).isVisible()
+    return isInView()
   }
   await expect.poll(click).toBe(true)
 
   await page.getByRole('button', { name: /^FYI/ }).click()
   await page.getByRole('group', cellar).waitFor({ state: 'detached' })
   await service.click()
-  await page.getByRole('group', cellar).waitFor()
+  await expect.poll(isInView).toBe(true)
+
+  await page.getByRole('group', { name: 'Lease', exact: true }).press('o') // another mail lies over the queue
+  await page.getByRole('dialog').waitFor()
+  await service.click()
+  await expect.poll(isInView).toBe(true)
 
   await page.getByRole('button', { name: /^FYI/ }).click()
   await app.desktop.windows.all()[0]?.close()
   await expect.poll(() => app.desktop.windows.all()).toEqual([])
   await service.click()
   page = await app.mainPage()
-  await page.getByRole('group', cellar).waitFor()
+  await expect.poll(isInView).toBe(true)
 })

@@ -42,9 +42,12 @@ async function appWithDigests(now: string) {
 }
 
 test.each([
-  ['2026-03-28', '2026-03-29', '2026-03-30'],
-  ['2026-10-24', '2026-10-25', '2026-10-26'],
-])('around %s, when the clocks change, brief and digest come once a day', async (...days) => {
+  ['Europe/Berlin', '2026-03-28', '2026-03-29', '2026-03-30'],
+  ['Europe/Berlin', '2026-10-24', '2026-10-25', '2026-10-26'],
+  ['America/Santiago', '2026-04-04', '2026-04-05', '2026-04-06'],
+  ['America/Santiago', '2026-09-05', '2026-09-06', '2026-09-07'], // the second has no midnight
+])('in %s brief and digest come once a day, also when the clocks change after %s', async (zone, ...days) => {
+  vi.stubEnv('TZ', zone)
   const { awake, remote, onDesktop } = await appWithDigests(`${days[0]}T05:00`)
   await awake(71)
   expect(remote()).toEqual(days.flatMap((day) => [`morning ${day}`, `evening ${day}`]))

@@ -1,10 +1,11 @@
-import { clipped } from '@tolvane/agents/pass/summary-text.ts'
 import type { ReviewedThread } from '@tolvane/agents/reviewer/reviewer.ts'
 import type { Clock } from '@tolvane/core/clock.ts'
 import { inQuietHours, shouldToast } from '@tolvane/core/repos/settings/notification-settings.ts'
 import type { SettingsRepo } from '@tolvane/core/repos/settings/settings.ts'
+import { counted } from '@tolvane/core/text/counted.ts'
+import { clipped } from '@tolvane/core/text/text-start.ts'
 import type { Notifications } from '@tolvane/desktop/desktop.ts'
-import type { DayCounts } from './evening-digest.ts'
+import type { DayCounts } from './day-counts.ts'
 
 /** What the desktop is told of a thread. */
 export type Toastable = Pick<ReviewedThread, 'threadId' | 'subject' | 'held' | 'safety' | 'urgencyScore'>
@@ -13,8 +14,8 @@ export interface NotifierOptions {
   readonly settings: SettingsRepo
   readonly notifications: Notifications
   readonly clock: Pick<Clock, 'now'>
-  /** The user has clicked one. */
-  readonly onActivate: () => void
+  /** The user has clicked one, which may tell of a single thread. */
+  readonly onActivate: (threadId?: string) => void
 }
 
 export interface ToastReport {
@@ -55,8 +56,8 @@ export class Notifier {
     this.#remember(worthIt)
     const summary = worthIt.length > 0 && (!this.#hasReviewed || worthIt.length > MAX_INDIVIDUAL)
     this.#hasReviewed = true
-    const texts = summary ? [summaryOf(worthIt)] : worthIt.map(textsOf)
-    const toasted = texts.filter((text) => this.#show(text)).length
+    const toasts = summary ? [summaryOf(worthIt)] : worthIt.map(toastOf)
+    const toasted = toasts.filter((toast) => this.#show(toast)).length
     return { toasted, suppressed: threads.length - worthIt.length, summary }
   }
 
@@ -86,10 +87,10 @@ export class Notifier {
     }
   }
 
-  #show(texts: Texts): boolean {
+  #show({ title, body, threadId }: Toast): boolean {
     const { notifications, onActivate } = this.#options
     if (notifications.isSupported()) {
-      notifications.show({ ...texts, onClick: onActivate })
+      notifications.show({ title, body, onClick: () => onActivate(threadId) })
       return true
     }
     if (!this.#hasWarned) {
@@ -102,37 +103,37 @@ export class Notifier {
   }
 }
 
-interface Texts {
+interface Toast {
   readonly title: string
   readonly body: string
+  /** The one that it tells of, or that it names. */
+  readonly threadId?: string
 }
 
 const AND = new Intl.ListFormat('en-GB') // no comma before "and"
 
-function textsOf({ subject, held, safety, urgencyScore }: Toastable): Texts {
+function toastOf({ threadId, subject, held, safety, urgencyScore }: Toastable): Toast {
   const title = clipped(subject || '(no subject)', MAX_SUBJECT)
   const body = `Scored ${urgencyScore}. Needs you.`
-  if (safety) return { title: `Safety: ${title}`, body }
-  return held ? { title, body: 'The Reviewer could not classify this confidently — held for you.' } : { title, body }
+  if (safety) return { title: `Safety: ${title}`, body, threadId }
+  if (held) return { title, body: 'The Reviewer could not classify this confidently — held for you.', threadId }
+  return { title, body, threadId }
 }
 
 /** Safety mail is named, or at least counted, however much there is. */
-function summaryOf(threads: readonly Toastable[]): Texts {
+function summaryOf(threads: readonly Toastable[]): Toast {
   const [first, ...moreSafety] = threads.filter(({ safety }) => safety)
   if (first) {
     const others = threads.length - 1 - moreSafety.length
-    return {
-      title: moreSafety.length === 0 ? textsOf(first).title : `${moreSafety.length + 1} safety items need you`,
-      body: others > 0 ? `Plus ${counted(others, 'other thread')} needing you.` : 'Open Triage to work through them.',
-    }
+    const body =
+      others > 0 ? `Plus ${counted(others, 'other thread')} needing you.` : 'Open Triage to work through them.'
+    if (moreSafety.length === 0) return { ...toastOf(first), body }
+    return { title: `${moreSafety.length + 1} safety items need you`, body }
   }
   const held = threads.filter((thread) => thread.held).length
   return {
     title: `${counted(threads.length, 'thread')} need you`,
     body: held > 0 ? `${held} the Reviewer could not classify.` : 'Open Triage.',
+    threadId: threads.length === 1 ? threads[0]?.threadId : undefined,
   }
-}
-
-function counted(count: number, noun: string): string {
-  return `${count} ${noun}${count === 1 ? '' : 's'}`
 }

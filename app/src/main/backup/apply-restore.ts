@@ -1,12 +1,11 @@
 import { existsSync, renameSync } from 'node:fs'
 import path from 'node:path'
+import { DB_FILE_ENDINGS } from '@tolvane/core/db/store.ts'
+import { failureText } from '@tolvane/core/failure-text.ts'
 import type { Desktop } from '@tolvane/desktop/desktop.ts'
 import { DB_FILE } from '#shared/product.ts'
 import { KEY_FILES, Secrets } from '../secrets/secrets.ts'
 import { StagedRestore } from './staged-restore.ts'
-
-/** The database, and what the engine may keep beside it. */
-const SIDE_CARS = ['', '-wal', '-shm', '-journal']
 
 interface Exchange {
   readonly staged: string
@@ -23,7 +22,7 @@ export function restoreAtStart(desktop: Desktop): void {
   try {
     applyPendingStoreRestore(desktop)
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error)
+    const reason = failureText(error)
     if (new StagedRestore(desktop.path('userData')).exists()) {
       // Neither store is whole, and a start would make a new one in their place.
       const state = 'A restore could be neither finished nor undone. Nothing is lost: the next start tries again.'
@@ -46,7 +45,7 @@ export function applyPendingStoreRestore(desktop: Desktop, now = new Date()): bo
     const former = (names: readonly string[]) =>
       names.map((name) => ({ live: file(name), copy: file(`${name}.before-restore-${stamp}`) }))
     exchanges = [
-      { staged: staged.db, place: file(DB_FILE), former: former(SIDE_CARS.map((ending) => DB_FILE + ending)) },
+      { staged: staged.db, place: file(DB_FILE), former: former(DB_FILE_ENDINGS.map((ending) => DB_FILE + ending)) },
       { staged: staged.key, place: file(keyFileName), former: former(KEY_FILES) },
     ]
     for (const exchange of exchanges) putInPlace(exchange)

@@ -17,6 +17,7 @@ const TAG_BYTES = 16
 const KEY_LINE_BYTES = 65
 const HEADER_BYTES = MAGIC.length + 1 + SALT_BYTES + IV_BYTES
 
+const PARTIAL = '.partial-'
 const KEY_PATTERN = /^[0-9a-f]{64}$/
 const MIN_PASSPHRASE_LENGTH = 10
 const WRONG_PASSPHRASE = 'That backup password is incorrect, or the backup file is damaged.'
@@ -54,15 +55,20 @@ export async function createBackupArchive(backup: BackupToWrite): Promise<void> 
     yield cipher.getAuthTag()
   }
 
-  const partial = `${destination}.partial-`
+  const partial = partialBackup(destination)
   try {
-    removeFiles(partial)
-    await writeNew(partial + process.pid, archive())
-    renameSync(partial + process.pid, destination)
+    removeFiles(destination + PARTIAL)
+    await writeNew(partial, archive())
+    renameSync(partial, destination)
   } catch (error) {
-    rmSync(partial + process.pid, { force: true })
+    rmSync(partial, { force: true })
     throw error
   }
+}
+
+/** The name that a backup has until it is whole. */
+export function partialBackup(destination: string): string {
+  return destination + PARTIAL + process.pid
 }
 
 /** Gives the store's key. The database is at its place only if every byte of it is proven. */

@@ -1,6 +1,6 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs'
 import path from 'node:path'
-import { isRecord } from '@tolvane/core/repos/stored-json.ts'
+import { isRecord } from '@tolvane/core/stored-json.ts'
 import { writePrivateFile } from '../secrets/private-file.ts'
 import { KEY_FILES } from '../secrets/secrets.ts'
 import { removeFiles } from './backup-files.ts'

@@ -69,6 +69,7 @@ test('the workspace moves to another machine as it was at one moment, while it i
   expect(await before.restore()).toEqual({ status: 'restarting', fileName: 'mine.tolvanebackup' })
   expect(readFileSync(fileOf(there, 'restore.pending.json'), 'utf8')).toBe('{"version":1,"keyFileName":"store.key"}')
   expect(before.owner()).toBe('there')
+  await expect(before.backUp()).rejects.toThrow('A backup or restore is still running.')
   await before.clock.advance(149)
   expect(there.lifecycle).toMatchObject({ relaunched: false, exitCode: null })
   await before.clock.advance(1)
@@ -102,11 +103,33 @@ test('nothing is asked or written for a short password, nothing written for a di
   expect(here.dialogs.shown).toEqual([])
   here.dialogs.fileToSave = null
   const first = app.backUp()
-  await expect(app.restore()).rejects.toThrow('Another backup or restore is still running.')
+  await expect(app.restore()).rejects.toThrow('A backup or restore is still running.')
   expect([await first, await app.restore()]).toEqual([{ status: 'cancelled' }, { status: 'cancelled' }])
   await app.clock.advance(1000)
   expect(here.lifecycle.relaunched).toBe(false)
   expect(filesOf(here)).toEqual(before)
+  app.db.close()
+})
+
+test('nothing stays of a backup or a restore that ends with the application', async () => {
+  const app = startOn(here)
+  await app.backUp()
+  here.dialogs.filesToOpen = [backup]
+  here.dialogs.fileToSave = path.join(folder, 'another.tolvanebackup')
+  const unfinished = () =>
+    [...filesOf(here), ...readdirSync(folder)].filter((name) => /snapshot|partial|pending/.test(name))
+  for (const work of [app.backUp, app.restore]) {
+    let running: Promise<unknown> | null = null
+    while (unfinished().length === 0) {
+      running ??= work().finally(() => {
+        running = null // it was too quick, so the next one is caught
+      })
+      await setImmediate()
+    }
+    app.stop()
+    expect(unfinished()).toEqual([])
+    await Promise.allSettled([running])
+  }
   app.db.close()
 })
 
@@ -152,17 +175,13 @@ test.each([
 
 test('the store of an older version is brought up to date before it is staged', async () => {
   const source = startOn(here)
-  source.db.exec(`
-    DROP INDEX idx_thread_snoozed;
-    ALTER TABLE thread DROP COLUMN snoozed_until;
-    DELETE FROM migration WHERE id = 12;
-  `)
+  source.db.exec('DROP TABLE mail_recheck; DELETE FROM migration WHERE id = 25')
   await source.backUp()
   source.db.close()
   const app = startOn(there)
   await app.restore()
   const staged = connectToStore({ file: fileOf(there, 'restore.pending.db'), key: source.storeKey })
-  expect(staged.prepare('SELECT count(snoozed_until) FROM thread').pluck().get()).toBe(0)
+  expect(staged.prepare('SELECT count(*) FROM mail_recheck').pluck().get()).toBe(0)
   staged.close()
   app.db.close()
 })

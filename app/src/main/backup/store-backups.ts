@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs'
 import { rm } from 'node:fs/promises'
 import path from 'node:path'
 import { type Db, schemaVersion } from '@tolvane/core/db/store.ts'
@@ -5,7 +6,7 @@ import type { AppWindow, FileFilter } from '@tolvane/desktop/desktop.ts'
 import type { BackupOutcome } from '#shared/views/status.ts'
 import type { Outside } from '../outside.ts'
 import type { Secrets } from '../secrets/secrets.ts'
-import { validateBackupPassphrase } from './archive.ts'
+import { partialBackup, validateBackupPassphrase } from './archive.ts'
 import { answerOf, startThread } from './backup-thread.ts'
 import { snapshotIn } from './copy-store.ts'
 import { StagedRestore } from './staged-restore.ts'
@@ -27,9 +28,21 @@ export interface OpenStore {
 export class StoreBackups {
   readonly #store: OpenStore
   #isAtWork = false
+  /** Takes away what this work has written so far. */
+  #discardUnfinished = () => {}
 
   constructor(store: OpenStore) {
     this.#store = store
+  }
+
+  /** For a restart that would cut it off. A restore counts until the application has ended for it. */
+  refuseWhileAtWork(): void {
+    if (this.#isAtWork) throw new Error('A backup or restore is still running. Wait for it to finish, then try again.')
+  }
+
+  /** The process ends, and with it what is at work. That may have written gigabytes. */
+  stop(): void {
+    this.#discardUnfinished()
   }
 
   exportStoreBackup(window: AppWindow, passphrase: string): Promise<BackupOutcome> {
@@ -43,6 +56,9 @@ export class StoreBackups {
       })
       if (!destination) return { status: 'cancelled' }
       const snapshot = snapshotIn(desktop.path('userData'))
+      this.#discardUnfinished = () => {
+        for (const file of [snapshot, partialBackup(destination)]) rmSync(file, { force: true })
+      }
       try {
         await takeSnapshot(db, storeKey, snapshot)
         await answerOf(startThread({ write: { databasePath: snapshot, storeKey, destination, passphrase } }))
@@ -61,14 +77,10 @@ export class StoreBackups {
       const [source] = await desktop.dialogs.openFiles(window, { multiple: false, filter: BACKUP_FILES })
       if (!source) return { status: 'cancelled' }
       const folder = desktop.path('userData')
-      const key = await answerOf(startThread({ read: { source, passphrase, folder, newestSchema: schemaVersion(db) } }))
       const staged = new StagedRestore(folder)
-      try {
-        staged.complete(secrets.sealStoreKeyForCurrentUser(key))
-      } catch (error) {
-        staged.discard()
-        throw error
-      }
+      this.#discardUnfinished = () => staged.discard()
+      const key = await answerOf(startThread({ read: { source, passphrase, folder, newestSchema: schemaVersion(db) } }))
+      staged.complete(secrets.sealStoreKeyForCurrentUser(key))
       clock.after(RESTART_MS, () => {
         desktop.lifecycle.relaunch()
         desktop.lifecycle.quit()
@@ -79,12 +91,18 @@ export class StoreBackups {
 
   async #alone(passphrase: string, work: () => Promise<BackupOutcome>): Promise<BackupOutcome> {
     validateBackupPassphrase(passphrase)
-    if (this.#isAtWork) throw new Error('Another backup or restore is still running.')
+    this.refuseWhileAtWork()
     this.#isAtWork = true
     try {
-      return await work()
-    } finally {
+      const outcome = await work()
+      this.#isAtWork = outcome.status === 'restarting'
+      return outcome
+    } catch (error) {
       this.#isAtWork = false
+      this.#discardUnfinished()
+      throw error
+    } finally {
+      this.#discardUnfinished = () => {}
     }
   }
 }

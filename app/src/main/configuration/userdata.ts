@@ -11,6 +11,7 @@ import {
   statSync,
 } from 'node:fs'
 import path from 'node:path'
+import { DB_FILE_ENDINGS } from '@tolvane/core/db/store.ts'
 import { DB_FILE, PREVIOUS_APP_NAME, PREVIOUS_DB_FILE } from '#shared/product.ts'
 
 export interface MigrationPlan {
@@ -68,7 +69,7 @@ export function migrateUserData({ from, to, db }: MigrationPlan): MigrationResul
 
 /** The database engine finds what belongs to a database by the database's name. */
 export function renamed(name: string, db: DbRename): string {
-  const belongsToIt = ['', '-wal', '-shm', '-journal'].some((ending) => name === db.from + ending)
+  const belongsToIt = DB_FILE_ENDINGS.some((ending) => name === db.from + ending)
   return belongsToIt ? db.to + name.slice(db.from.length) : name
 }
 

@@ -1,3 +1,5 @@
+import { isRecord } from '@tolvane/core/stored-json.ts'
+
 /**
  * Windows are typed, but a page that shows strangers' mail is not to be trusted: what it sends is unknown until one of
  * these has read it. They give undefined for what has the wrong shape, and the handler says what that means:
@@ -20,7 +22,7 @@ export function asChoice<const Choice extends string>(value: unknown, choices: r
 
 /** The fields of a record, none of them read yet. Anything but a record has no fields. */
 export function asFields(value: unknown): Readonly<Record<string, unknown>> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : {}
+  return isRecord(value) ? value : {}
 }
 
 /** The window shows the sentence to the user as it stands. */

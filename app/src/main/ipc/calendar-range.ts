@@ -1,5 +1,5 @@
 import { addDays } from '@tolvane/core/days.ts'
-import { isRecord } from '@tolvane/core/repos/stored-json.ts'
+import { isRecord } from '@tolvane/core/stored-json.ts'
 import type { CalendarRangeRequest } from '#shared/views/calendar.ts'
 import { refuse } from './arguments.ts'
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { TolvaneBridge } from '#shared/bridge.ts'
+import type { ChatTurnView } from '#shared/views/chat.ts'
 import { agentsApp } from '../agents/testing/agents-app.ts'
 
 const STILL_READING = 'Vesk is still reading the last one. Ask again in a moment.'
@@ -85,15 +86,22 @@ test('there is one question at a time, also after one that failed', async () => 
 })
 
 test('a question that is out when the application quits is still there with the next start', async () => {
-  const { tolvane, route, restart, threadId } = appWithThread()
+  const { tolvane, route, restart, services, threadId } = appWithThread()
   const { promise: thought, resolve: think } = Promise.withResolvers<void>()
   route.next(thought)
   const asked = tolvane.askVesk(threadId, 'Why is it here?')
   await expect.poll(() => route.requests).toHaveLength(1)
+  services.chat.append({ threadId: null, role: 'user', body: 'And here?' })
+  const isOut = ([newest]: readonly ChatTurnView[]) => newest?.isBeingAnswered
+  expect(await tolvane.chatHistory(threadId).then(isOut)).toBe(true)
+  expect(await tolvane.chatHistory(null).then(isOut)).toBe(undefined)
   const { tolvane: next } = await restart()
   think()
   await expect(asked).resolves.toMatchObject({ error: expect.any(String) })
-  expect(await said(next, threadId)).toEqual(['Why is it here?'])
-  await next.askVesk(threadId, 'And now?')
-  expect(await said(next, threadId)).toEqual(['Why is it here?', 'And now?', 'It waits for Ana.'])
+  expect(await next.chatHistory(threadId).then(isOut)).toBe(undefined)
+  await next.askVesk(threadId, 'Why is it here?')
+  expect(route.requests.at(-1)?.messages[0].content).not.toContain('Earlier in this conversation')
+  expect(await said(next, threadId)).toEqual(['Why is it here?', 'It waits for Ana.'])
+  await next.askVesk(threadId, 'Why is it here?')
+  expect(await said(next, threadId)).toHaveLength(4)
 })

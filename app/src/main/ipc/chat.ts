@@ -9,12 +9,18 @@ const MAX_REFS = 5
 
 export function chatHandlers(services: Services): Handlers<ChatCalls> {
   const { chat, proposals, questions, tasks } = services
+  const historyOf = (threadId: string | null, taskId?: string) => {
+    const turns = toChatTurns(services, chat.history(threadId, undefined, taskId))
+    const newest = turns.at(-1)
+    const isOut = newest?.role === 'user' && questions.isAnswering(threadId, taskId)
+    return isOut ? [...turns.slice(0, -1), { ...newest, isBeingAnswered: true }] : turns
+  }
   return {
     chatHistory: (threadId, taskId) => {
       const aboutTask = asText(taskId)
-      if (!aboutTask) return toChatTurns(services, chat.history(asText(threadId) ?? null))
+      if (!aboutTask) return historyOf(asText(threadId) ?? null)
       const task = tasks.byId(aboutTask)
-      return task ? toChatTurns(services, chat.history(task.thread_id, undefined, task.id)) : []
+      return task ? historyOf(task.thread_id, task.id) : []
     },
     askVesk: async (threadId, question, refs, taskId) => {
       const { turnId, ...outcome } = await questions.ask({

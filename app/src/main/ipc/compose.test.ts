@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { mkdirSync, readFileSync, truncateSync, writeFileSync } from 'node:fs'
+import { receive } from '@tolvane/testkit/mail/received-mail.ts'
 import { expect, test } from 'vitest'
 import type { MailProvider } from '#shared/views/connection.ts'
 import { composingWindow } from './testing/composing-window.ts'
@@ -50,6 +51,20 @@ test('a window gets a draft without what only the sending needs', async () => {
   expect(await tolvane.composeDraft(id)).toEqual(drafts[1])
   expect(await tolvane.composeDraft('other')).toBeNull()
   expect(await tolvane.composeDrafts(1)).toHaveLength(1)
+})
+
+test('who signs in by another name than their address doesn’t write to themselves either', async () => {
+  const { tolvane, services } = openApp()
+  const { id: accountId } = services.accounts.connect({ email: 'adiaz@tenant.example' })
+  const ana = { name: 'Ana Diaz', address: 'Ana.Diaz@Kestrel.example' }
+  const bea = { name: 'Bea Ortega', address: 'bea@elsewhere.example' }
+  const cem = { name: 'Cem Aydin', address: 'cem@kestrel.example' }
+  const mail = { accountId, bodyText: 'Ten racks' }
+  for (const threadId of ['1', '2']) receive(services.db, { ...mail, threadId, from: ana, to: [bea], isFromMe: true })
+  receive(services.db, { ...mail, threadId: 'put into Sent', from: cem, to: [ana], isFromMe: true })
+  receive(services.db, { ...mail, threadId: 'question', from: bea, to: [ana, cem] })
+  const answer = await tolvane.createComposeDraft({ mode: 'reply_all', threadId: 'question' })
+  expect(answer).toMatchObject({ to: [bea, cem], cc: [] })
 })
 
 test.each(PROVIDERS)('an answer to all leaves a %s mailbox as the composer showed it', async (provider) => {

@@ -11,6 +11,7 @@ import { attachLocalFiles } from '../sending/local-files.ts'
 import { composeDraftInput } from '../sending/new-draft.ts'
 import { reusableComposeDraft } from '../sending/reusable-draft.ts'
 import { BEING_SENT, isDraftSendClaimed } from '../sending/send-claims.ts'
+import { DRAFT_NOT_SENT } from '../updates/update-restart.ts'
 import { asId, asText, refuse } from './arguments.ts'
 import { clampLimit } from './bounds.ts'
 import { asDraftChange, asNewDraft, asRevision } from './compose-arguments.ts'
@@ -62,7 +63,7 @@ export function composeHandlers(services: Services): Handlers<ComposeCalls> {
       toDraftView(compose.removeAttachment(leased(call, id), asId(attachmentId), asRevision(revision))),
 
     queueComposeSend: (call, id, revision) => {
-      updateRestart.refuseWhileBusy('An update restart is being prepared. Your draft has not been sent.')
+      updateRestart.refuseWhileBusy(DRAFT_NOT_SENT)
       const draftId = leased(call, id)
       mustBeReadyToSend(draftId, services)
       return toDraftView(sender.queueComposeSend(draftId, asRevision(revision)))
@@ -81,9 +82,10 @@ export function composeHandlers(services: Services): Handlers<ComposeCalls> {
 }
 
 /** Choosing and making wait for nothing, so a second click on Reply finds the draft of the first. */
-function createDraft(request: CreateComposeDraftRequest, { accounts, compose, db }: Services): ComposeDraft {
+function createDraft(request: CreateComposeDraftRequest, { accounts, compose, db, mail }: Services): ComposeDraft {
   const { id } = primaryAccount(accounts)
-  const ownAddresses = new Set(accounts.all().map(({ email }) => email.trim().toLowerCase()))
+  const signInNames = accounts.all().map(({ email }) => email.trim().toLowerCase())
+  const ownAddresses = new Set([...signInNames, mail.usualSender()].filter((address) => address !== null))
   return (
     reusableComposeDraft(request, (threadId) => compose.liveForThread(threadId)) ??
     compose.create(composeDraftInput(db, request, { id, ownAddresses }))

@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type { MailProvider } from '#shared/views/connection.ts'
-import { configuredApp, GOOGLE_IDS, type MailboxApp, mailboxApp } from '../session/testing/mailbox-app.ts'
+import { configuredApp, GOOGLE_IDS, GRAPH_IDS, type MailboxApp, mailboxApp } from '../session/testing/mailbox-app.ts'
 
 const MINUTE_MS = 60_000
 const PROVIDERS: readonly MailProvider[] = ['microsoft', 'google']
@@ -179,6 +179,29 @@ test('the ids of Google, given again, bring a Gmail mailbox back', async () => {
   app.gmail.mailbox.add({ subject: 'Back' })
   await app.ask('saveGoogleConfig', ...GOOGLE_IDS)
   expect(await subjects(app)).toEqual(['Back'])
+})
+
+test('the ids of Microsoft leave a Gmail mailbox as it is', async () => {
+  const app = await configuredApp()
+  await app.ask('connectMailbox', 'google')
+  await subjects(app)
+  await app.ask('disconnectOutlook')
+  const { source } = app.process.services.session
+  expect(await app.ask('saveGraphConfig', ...GRAPH_IDS)).toMatchObject({ sync: { requiresReconnect: true } })
+  expect(app.process.services.session.source).toBe(source)
+})
+
+test('a sync that the end of the application cuts off is no failure', async () => {
+  const app = await configuredApp()
+  await app.ask('connectMailbox', 'google')
+  await app.passEnded()
+  const errors = vi.spyOn(console, 'error')
+  app.gmail.fault = () => {
+    void app.process.desktop.lifecycle.quit()
+    return null
+  }
+  expect(await app.ask('syncNow')).toBeNull()
+  expect(errors).not.toHaveBeenCalled()
 })
 
 test('a start without network prepares the mailbox for changes as soon as there is one', async () => {

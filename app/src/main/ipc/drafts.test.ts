@@ -35,7 +35,7 @@ test("an agent's reply opens in the composer under its own id, and says what it 
       id: draft.id,
       mode: 'reply',
       origin: 'drafter',
-      subject: 'Price list',
+      subject: 'Re: Price list',
       sourceMessageId,
       bodyText: draft.bodyText,
     },
@@ -115,7 +115,11 @@ test.each(['microsoft', 'google'] as const)('an approved draft leaves a %s mailb
   await tolvane.syncNow()
   const [, answer, ...more] = await tolvane.threadMessages(threadId)
   expect(more).toEqual([])
-  expect(answer).toMatchObject({ fromAddress: service.mailbox.address, bodyText: expect.stringMatching(/^Ten\.\s*$/) })
+  expect(answer).toMatchObject({
+    fromAddress: service.mailbox.address,
+    subject: 'Re: Offer',
+    bodyText: expect.stringMatching(/^Ten\.\s*$/),
+  })
 })
 
 test('what the user writes into the copy while the draft is being sent stays theirs', async () => {

@@ -1,5 +1,6 @@
 import type { LearnState } from '@tolvane/agents/learner/learn-state.ts'
 import { localDay } from '@tolvane/core/days.ts'
+import { failureText } from '@tolvane/core/failure-text.ts'
 import type { MemoryEntry } from '@tolvane/core/repos/agents/memory.ts'
 import { supportsBatch } from '@tolvane/providers/provider.ts'
 import { LimitExhaustedError } from '@tolvane/providers/provider-errors.ts'
@@ -63,7 +64,7 @@ function briefFailure(error: unknown): string {
   if (error instanceof LimitExhaustedError) {
     return `The ${error.provider} subscription has no usage left right now. Retry when it has, or choose another route in Connections.`
   }
-  return error instanceof Error ? error.message : String(error)
+  return failureText(error)
 }
 
 function toMemoryItem(entry: MemoryEntry): MemoryItem {

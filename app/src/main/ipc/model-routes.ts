@@ -3,6 +3,7 @@ import { STAGE_LABELS } from '@tolvane/providers/routing.ts'
 import type { ModelRouteCalls } from '#shared/bridge.ts'
 import type { JevStatus } from '#shared/jev.ts'
 import type { ProviderCheckView, ProviderRoute } from '#shared/views/model-routes.ts'
+import { drainInBackground } from '../agents/drain-agents.ts'
 import { JEV_AND_CODEX } from '../agents/jev-routes.ts'
 import { QUEUE_AGENTS } from '../agents/queue-agents.ts'
 import type { Services } from '../boot.ts'
@@ -16,6 +17,7 @@ export function modelRouteHandlers(services: Services): Handlers<ModelRouteCalls
     connectAiProvider: async (target) => {
       // It starts a program, and a window may start no other.
       await providers.connect(asChoice(target, ['codex-cli']) ?? refuse(`Unknown AI provider "${asId(target)}".`))
+      void drainInBackground(services, 'startup') // without a model the agents left alone what had come
       return providerRoutes(services)
     },
     checkAiProvider: (stage) =>

@@ -1,10 +1,7 @@
+import { parseStored } from '@tolvane/core/stored-json.ts'
 import { asFields } from './arguments.ts'
 
 /** What was recorded with a journal entry. A damaged payload reads as empty, so that it never fails a whole list. */
 export function parsePayload(text: string): Readonly<Record<string, unknown>> {
-  try {
-    return asFields(JSON.parse(text))
-  } catch {
-    return {}
-  }
+  return asFields(parseStored(text))
 }

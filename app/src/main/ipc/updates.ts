@@ -1,6 +1,7 @@
 import type { AppWindow } from '@tolvane/desktop/desktop.ts'
 import type { StatusCalls } from '#shared/bridge.ts'
 import type { Services } from '../boot.ts'
+import { isAnyDraftSendClaimed } from '../sending/send-claims.ts'
 import type { RestartWindow, UpdateRestart } from '../updates/update-restart.ts'
 import { NOT_READY } from '../updates/updater.ts'
 import { refuse } from './arguments.ts'
@@ -17,7 +18,7 @@ type UpdateCalls = Pick<
   | 'finishUpdatePreparation'
 >
 
-export function updateHandlers({ compose, desktop, updater, updateRestart }: Services): Handlers<UpdateCalls> {
+export function updateHandlers({ backups, compose, desktop, updater, updateRestart }: Services): Handlers<UpdateCalls> {
   return {
     updateStatus: () => updater.updateState(),
     checkForUpdate: () => updater.checkForUpdate(),
@@ -27,8 +28,9 @@ export function updateHandlers({ compose, desktop, updater, updateRestart }: Ser
       const update = updater.updateState()
       if (update.phase !== 'ready') refuse(NOT_READY)
       if (updater.isInstalling) return
+      backups.refuseWhileAtWork()
       const windows = desktop.windows.all().map((window) => restartWindow(window, updateRestart))
-      const hasOutgoing = () => compose.hasOutgoing()
+      const hasOutgoing = () => compose.hasOutgoing() || isAnyDraftSendClaimed()
       await updateRestart.run(windows, update.version, hasOutgoing, (onFailure) => updater.installUpdate(onFailure))
     },
     finishUpdatePreparation: ({ window }, id, saved) => updateRestart.acknowledge(window.id, id, saved),

@@ -81,11 +81,11 @@ test('a failure that nobody handled is logged, and the process lives on', () => 
 })
 
 test('a terminal that was closed fills no log', async () => {
-  const program = spawn(process.execPath, logging(`setTimeout(() => console.log('still here'), 500)`), {
-    timeout: WAIT_LIMIT_MS,
-  })
+  const script = `process.stdin.on('end', () => console.log('still here')).resume()`
+  const program = spawn(process.execPath, logging(script), { timeout: WAIT_LIMIT_MS })
   program.stdout.destroy()
   program.stderr.destroy()
+  program.stdin.end()
   await once(program, 'exit')
   expect(read().match(/still here|EPIPE/g)).toEqual(['still here'])
 })

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { mapBounded } from '@tolvane/core/bounded.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
+import { failureText } from '@tolvane/core/failure-text.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
 import type {
   ConversationActionResult,
@@ -15,7 +16,7 @@ import { UNDO_SECONDS } from '#shared/undo-time.ts'
 import type { MailMutationResultView, MailMutationTargetView } from '#shared/views/mailbox.ts'
 import { isDone, isRestored, requireCapability, summaryFor, toProviderAction } from './conversation-actions.ts'
 import { canRead, MirroredConversations, type ReadableSource } from './mirrored-conversations.ts'
-import { failureText, isDefinitiveFailure } from './provider-failures.ts'
+import { isDefinitiveFailure } from './provider-failures.ts'
 import { outcomeOf } from './write-outcome.ts'
 import { type Reading, readPending, refreshInterrupted } from './write-preparation.ts'
 

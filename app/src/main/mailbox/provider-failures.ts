@@ -32,10 +32,6 @@ export function noConnection(providerName: string): string {
   return `There is no connection to ${providerName}.`
 }
 
-export function failureText(failure: unknown): string {
-  return (failure instanceof Error && failure.message) || String(failure)
-}
-
 /** The HTTP status of the provider's answer, or NaN without one. */
 export function statusOf(failure: unknown): number {
   return Number((failure as { status?: unknown } | null | undefined)?.status)

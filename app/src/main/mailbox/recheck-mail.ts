@@ -1,9 +1,9 @@
 import { mapBounded } from '@tolvane/core/bounded.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
+import { failureText } from '@tolvane/core/failure-text.ts'
 import { NotSignedInError } from '@tolvane/core/mail-errors.ts'
 import type { MailSource, MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
 import { MailRechecks } from '@tolvane/core/repos/mail/mail-rechecks.ts'
-import { failureText } from './provider-failures.ts'
 import { type StoredMail, storeMail } from './store-page.ts'
 
 /** After a long absence there can be thousands, and new mail must not wait for them all. */

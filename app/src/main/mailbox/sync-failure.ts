@@ -1,6 +1,7 @@
+import { failureText } from '@tolvane/core/failure-text.ts'
 import type { MailProvider } from '@tolvane/core/mail-source.ts'
 import { providerLabel } from '#shared/text/mailbox-labels.ts'
-import { failureText, hasNoConnection, noConnection, statusOf } from './provider-failures.ts'
+import { hasNoConnection, noConnection, statusOf } from './provider-failures.ts'
 
 /** Why no mail comes, for the user. What was asked, and the answer's own words, stand in the log. */
 export function syncFailure(failure: unknown, provider: MailProvider): string {

@@ -1,5 +1,6 @@
 import { type Clock, systemClock } from '@tolvane/core/clock.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
+import { failureText } from '@tolvane/core/failure-text.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
 import { NotSignedInError } from '@tolvane/core/mail-errors.ts'
 import { ACCOUNT_SCOPE, type MailSource, type SyncScope } from '@tolvane/core/mail-source.ts'
@@ -8,11 +9,12 @@ import { MailMirror } from '@tolvane/core/repos/mail/mail-mirror.ts'
 import { AccountRepo, type AccountRow, type FolderRow } from '@tolvane/core/repos/mailbox/accounts.ts'
 import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import { inBackground } from '@tolvane/core/request-gate.ts'
+import { counted } from '@tolvane/core/text/counted.ts'
 import { providerLabel } from '#shared/text/mailbox-labels.ts'
 import type { SyncReport, SyncState } from '#shared/views/connection.ts'
 import { Discovery } from './discovery.ts'
 import { PassTally } from './pass-tally.ts'
-import { failureText, isSignInUnreachable } from './provider-failures.ts'
+import { isSignInUnreachable } from './provider-failures.ts'
 import { recheckDue } from './recheck-mail.ts'
 import { storePage } from './store-page.ts'
 import { syncContext } from './sync-context.ts'
@@ -221,5 +223,3 @@ function recordPass(journal: Journal, accountId: string, { folders, ...report }:
     reversible: false,
   })
 }
-
-const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`

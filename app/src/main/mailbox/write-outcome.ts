@@ -1,10 +1,11 @@
+import { failureText } from '@tolvane/core/failure-text.ts'
 import { isUnanswered } from '@tolvane/core/file-requests.ts'
 import type {
   ConversationActionResult,
   ProviderConversationSnapshot,
   ProviderMessageState,
 } from '@tolvane/core/mail-source.ts'
-import { errorStatus, failureText } from './provider-failures.ts'
+import { errorStatus } from './provider-failures.ts'
 
 export interface ConversationWrite {
   readonly before: ProviderConversationSnapshot

@@ -1,7 +1,7 @@
 import { mapBounded } from '@tolvane/core/bounded.ts'
+import { failureText } from '@tolvane/core/failure-text.ts'
 import type { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import type { MirroredConversations, ReadableSource } from './mirrored-conversations.ts'
-import { failureText } from './provider-failures.ts'
 
 const BATCH = 32
 const CONCURRENCY = 4

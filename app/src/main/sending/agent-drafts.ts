@@ -2,6 +2,7 @@ import type { Db } from '@tolvane/core/db/store.ts'
 import { ComposeRepo } from '@tolvane/core/repos/compose/compose.ts'
 import { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
 import { sourceAt } from './compose-source.ts'
+import { composeSubject } from './new-draft.ts'
 
 /**
  * Agents write drafts of their own kind, for Triage and the Board. This gives each that is new a copy in the composer, with
@@ -21,7 +22,7 @@ export function syncLegacyComposerDrafts(db: Db): void {
       origin: kind === 'nudge' ? 'chaser' : 'drafter',
       originActionId: actionId ?? undefined,
       to,
-      subject: subject ?? threadSubject ?? '',
+      subject: subject ?? composeSubject(kind, threadSubject ?? ''),
       bodyText,
       createdAt,
       updatedAt,

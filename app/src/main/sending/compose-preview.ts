@@ -1,5 +1,4 @@
-import type { MailProvider } from '@tolvane/core/mail-source.ts'
-import type { ComposeMode } from '@tolvane/core/repos/compose/compose-draft.ts'
+import type { ComposeMode, MailProvider } from '@tolvane/core/mail-source.ts'
 import { htmlToText } from '@tolvane/core/text/html-text.ts'
 import { FORWARD_MARKER, type QuotedMessage, quoteHeader } from '@tolvane/core/text/quoted-message.ts'
 import { richBodyToHtml } from '@tolvane/core/text/rich-body-html.ts'

@@ -1,7 +1,7 @@
 import type { Db } from '@tolvane/core/db/store.ts'
+import type { ComposeMode } from '@tolvane/core/mail-source.ts'
 import type { CreateComposeDraft } from '@tolvane/core/repos/compose/compose.ts'
 import { type ComposeAddress, parseComposeAddresses } from '@tolvane/core/repos/compose/compose-addresses.ts'
-import type { ComposeMode } from '@tolvane/core/repos/compose/compose-draft.ts'
 import type { CreateComposeDraftRequest } from '#shared/views/compose.ts'
 import { type ComposeSourceRow, composeSource } from './compose-source.ts'
 
@@ -71,7 +71,8 @@ function uniqueComposeAddresses(addresses: readonly ComposeAddress[], excluded: 
   })
 }
 
-function composeSubject(mode: ComposeMode, subject: string): string {
+/** What a mail of that mode is called, after the one that it answers or forwards. */
+export function composeSubject(mode: ComposeMode, subject: string): string {
   if (mode === 'new') return subject
   if (mode === 'forward') return /^fwd?:/i.test(subject) ? subject : `Fwd: ${subject}`
   return /^re:/i.test(subject) ? subject : `Re: ${subject}`

@@ -1,5 +1,4 @@
-import type { ProviderMessageState } from '@tolvane/core/mail-source.ts'
-import type { ComposeMode } from '@tolvane/core/repos/compose/compose-draft.ts'
+import type { ComposeMode, ProviderMessageState } from '@tolvane/core/mail-source.ts'
 import { expect, test } from 'vitest'
 import type { ComposeSourceRow } from './compose-source.ts'
 import { buildOutgoingMessage } from './outgoing-message.ts'

@@ -1,5 +1,5 @@
+import type { ComposeMode } from '@tolvane/core/mail-source.ts'
 import { parseComposeAddresses } from '@tolvane/core/repos/compose/compose-addresses.ts'
-import type { ComposeMode } from '@tolvane/core/repos/compose/compose-draft.ts'
 import { FORWARD_MARKER, type QuotedMessage } from '@tolvane/core/text/quoted-message.ts'
 import { richMessageBodyFromJson } from '@tolvane/core/text/rich-message-stored.ts'
 import type { ComposeSourceRow } from './compose-source.ts'

@@ -1,4 +1,5 @@
-import type { ComposeDraft, ComposeMode } from '@tolvane/core/repos/compose/compose-draft.ts'
+import type { ComposeMode } from '@tolvane/core/mail-source.ts'
+import type { ComposeDraft } from '@tolvane/core/repos/compose/compose-draft.ts'
 import type { CreateComposeDraftRequest } from '#shared/views/compose.ts'
 
 export type ReusableDraftFields = Pick<ComposeDraft, 'threadId' | 'mode' | 'origin' | 'state' | 'updatedAt'>

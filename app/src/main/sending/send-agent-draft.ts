@@ -12,6 +12,7 @@ import type { ActionDeps } from '../actions/record-action.ts'
 import { quotedThread } from '../actions/thread-actions.ts'
 import { canSendFrom, refuseCrossMailboxSend } from '../mailbox/account-rules.ts'
 import { composeSource } from './compose-source.ts'
+import { composeSubject } from './new-draft.ts'
 import { ownAddress } from './prepare-message.ts'
 import { BEING_SENT, withDraftSendClaim } from './send-claims.ts'
 import { legacySendFailureMessage } from './send-outcome.ts'
@@ -73,7 +74,7 @@ function outgoingMessage({ db }: ActionDeps, draft: DraftRow): OutgoingMessage {
   return {
     mode: kind,
     to: parseComposeAddresses(to_json),
-    subject: subject ?? new MailRepo(db).threadSubject(threadId) ?? '(no subject)',
+    subject: subject ?? composeSubject(kind, new MailRepo(db).threadSubject(threadId) ?? '(no subject)'),
     bodyText: body_text,
     ...(conversation && {
       from: ownAddress(db, conversation.accountId),

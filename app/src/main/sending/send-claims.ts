@@ -1,5 +1,5 @@
 import type { ActionRow, Journal } from '@tolvane/core/journal.ts'
-import { isRecord, parseStored } from '@tolvane/core/repos/stored-json.ts'
+import { isRecord, parseStored } from '@tolvane/core/stored-json.ts'
 
 /**
  * The drafts that are being sent at once, without the composer and its queue. Kept in memory alone: such a draft stays
@@ -22,6 +22,10 @@ export async function withDraftSendClaim<Result>(draftId: string, send: () => Pr
 
 export function isDraftSendClaimed(draftId: string): boolean {
   return claimedDrafts.has(draftId)
+}
+
+export function isAnyDraftSendClaimed(): boolean {
+  return claimedDrafts.size > 0
 }
 
 /** Undoes an action for the user, unless that would change a draft which is on its way out at this moment. */

@@ -1,6 +1,7 @@
+import { failureText } from '@tolvane/core/failure-text.ts'
 import { NotSentError, notSentFrom } from '@tolvane/core/mail-errors.ts'
 import type { ProviderRefusal } from '@tolvane/core/provider-requests.ts'
-import { failureText, hasNoConnection, isDefinitiveFailure, noConnection } from '../mailbox/provider-failures.ts'
+import { hasNoConnection, isDefinitiveFailure, noConnection } from '../mailbox/provider-failures.ts'
 
 export interface SendFailureOutcome {
   /** For the user. */

@@ -90,9 +90,14 @@ export class MailboxSession {
   }
 
   saveGraphConfig(clientId: string, tenantId: string): void {
-    saveGraphIds(this.#options.outside.desktop, clientId, tenantId)
-    this.#reopen()
-    this.start()
+    const { outside, secrets } = this.#options
+    saveGraphIds(outside.desktop, clientId, tenantId)
+    if (this.#mailbox && isGoogle(this.#accounts.primary())) {
+      this.#clients = { ...this.#clients, auth: buildGraphAuth(outside, secrets) } // the open mailbox has no part in this
+    } else {
+      this.#reopen()
+      this.start()
+    }
   }
 
   saveGoogleConfig(clientId: string, clientSecret: string): void {
@@ -186,7 +191,9 @@ export class MailboxSession {
       clock: outside.clock,
       onReport: (report) => this.#hear(report),
       onNews,
-      onError: (error) => console.error('[sync] failed:', error),
+      onError(error) {
+        if (db.open) console.error('[sync] failed:', error) // else it was cut off by the end of the application
+      },
     })
     return { clients, source, sync }
   }

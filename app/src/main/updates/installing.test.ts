@@ -5,9 +5,10 @@ import { FakeDesktop } from '@tolvane/testkit/fake-desktop.ts'
 import { fakeOutside } from '@tolvane/testkit/fake-outside.ts'
 import { FakeUpdateFeed } from '@tolvane/testkit/fake-update-feed.ts'
 import type { FakeWindow } from '@tolvane/testkit/fake-windows.ts'
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { CHANNEL } from '#shared/channels.ts'
 import { bridgeOf, openApp } from '../ipc/testing/open-app.ts'
+import { withDraftSendClaim } from '../sending/send-claims.ts'
 import { startApp } from '../start.ts'
 import { COMPOSE_WINDOW } from '../windows/window-kinds.ts'
 
@@ -38,6 +39,7 @@ test('until every window has saved, nothing closes, quits or begins anew; then t
   await expect(tolvane.popOutCompose('d1')).rejects.toThrow(wait)
   await expect(tolvane.restoreStore('a long password')).rejects.toThrow(wait)
   await expect(tolvane.queueComposeSend('d1', 1)).rejects.toThrow('Your draft has not been sent.')
+  await expect(tolvane.sendDraft('d1')).rejects.toThrow('Your draft has not been sent.')
   desktop.lifecycle.quit()
   await main.close()
   await popOut.close()
@@ -74,4 +76,25 @@ test('queued mail keeps the application open, and a window that can’t save let
   expect(told(main, CHANNEL.releaseUpdateRestart)).toBe(request.id)
   await main.close()
   expect(desktop.windows.all()).toEqual([])
+})
+
+test('an agent’s draft on its way out, or a restore that has begun, is not cut off', async () => {
+  const { desktop, tolvane } = openApp()
+  feed.packageFor(desktop)
+  await tolvane.checkForUpdate()
+  await tolvane.downloadUpdate()
+  const provider = Promise.withResolvers<void>()
+  const sending = withDraftSendClaim('d1', () => provider.promise)
+  await expect(tolvane.installUpdate()).rejects.toThrow('Nothing has been cancelled.')
+  provider.resolve()
+  await sending
+
+  const dialog = Promise.withResolvers<string[]>()
+  vi.spyOn(desktop.dialogs, 'openFiles').mockReturnValue(dialog.promise)
+  const restoring = tolvane.restoreStore('a long password')
+  await expect(tolvane.installUpdate()).rejects.toThrow('A backup or restore is still running.')
+  dialog.resolve([])
+  expect(await restoring).toEqual({ status: 'cancelled' })
+  const [main] = desktop.windows.all() as [FakeWindow]
+  expect(told(main, CHANNEL.prepareUpdateRestart)).toBeUndefined()
 })

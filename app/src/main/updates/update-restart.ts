@@ -12,6 +12,9 @@ export interface RestartWindow {
 
 const ANSWER_MS = 15_000
 
+/** Why a draft can't be sent while the application is about to restart. */
+export const DRAFT_NOT_SENT = 'An update restart is being prepared. Your draft has not been sent.'
+
 /**
  * Lets the installer start only when every window has said that its drafts are stored. It calls nothing off: while mail is
  * on its way out, or a draft can't be saved, it refuses, and all is as it was.

@@ -1,4 +1,5 @@
 import type { Clock } from '@tolvane/core/clock.ts'
+import { failureText } from '@tolvane/core/failure-text.ts'
 import type { Desktop, DownloadProgress } from '@tolvane/desktop/desktop.ts'
 import type { UpdateState } from '#shared/views/updates.ts'
 import type { Outside } from '../outside.ts'
@@ -70,7 +71,7 @@ export class Updater {
       if (!release) return this.#become({ phase: 'current' })
       return this.#become({ phase: 'available', version: release.version, release: updateRelease(release) })
     } catch (error) {
-      if (/app-update\.yml/i.test(textOf(error))) return this.#become({ phase: 'unsupported' })
+      if (/app-update\.yml/i.test(failureText(error))) return this.#become({ phase: 'unsupported' })
       return this.#fail(error)
     }
   }
@@ -110,7 +111,7 @@ export class Updater {
     const endWatch = this.#clock.after(INSTALL_MS, () => fail(STILL_OPEN))
     this.#endInstallWatch = endWatch
     // The window that has asked hears first that its request was taken.
-    setImmediate(() => this.#desktop.updates.install(attempt.signal).catch((error) => fail(textOf(error))))
+    setImmediate(() => this.#desktop.updates.install(attempt.signal).catch((error) => fail(failureText(error))))
   }
 
   /** The process is about to end. */
@@ -148,7 +149,7 @@ export class Updater {
 
   #fail(error: unknown): UpdateState {
     console.warn('[update] failed:', error)
-    return this.#become({ phase: 'error', message: textOf(error) })
+    return this.#become({ phase: 'error', message: failureText(error) })
   }
 
   #become(state: UpdateState): UpdateState {
@@ -165,8 +166,4 @@ export class Updater {
 /** Undefined for what can't be measured, such as a rate over no time. */
 function known(value: number): number | undefined {
   return Number.isFinite(value) && value >= 0 ? value : undefined
-}
-
-function textOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

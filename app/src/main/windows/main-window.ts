@@ -18,9 +18,9 @@ export async function focusOrCreate(desktop: Desktop): Promise<void> {
   else createWindow(desktop)
 }
 
-/** Brings the main window forward and shows that view in it, if need be on one of its tabs. */
-export async function openView(desktop: Desktop, view: string, tab?: string): Promise<void> {
-  const address = tab ? `${view}/${tab}` : view
+/** Brings the main window forward and shows that view in it, if need be on one of its tabs and with that thread in view. */
+export async function openView(desktop: Desktop, view: string, tab?: string, threadId?: string): Promise<void> {
+  const address = [view, tab, threadId && encodeURIComponent(threadId)].filter(Boolean).join('/')
   const window = openMainWindow(desktop)
   if (window) await Promise.all([window.setHash(address), window.focus()])
   else createWindow(desktop, address)

@@ -7,6 +7,7 @@ import { dialogInput, Field } from '../src/components/dialog/Field.tsx'
 import { ExternalLink } from '../src/components/ExternalLink.tsx'
 import { Keycap } from '../src/components/Keycap.tsx'
 import { Pill } from '../src/components/Pill.tsx'
+import { Segments } from '../src/components/Segments.tsx'
 import { SettingRow } from '../src/components/settings/SettingRow.tsx'
 import { Toggle } from '../src/components/settings/Toggle.tsx'
 import { type Tab, Tabs } from '../src/components/Tabs.tsx'
@@ -20,8 +21,14 @@ const TABS: readonly Tab[] = [
   { id: 'fyi', label: 'FYI' },
 ]
 
+const MODES = [
+  ['month', 'Month'],
+  ['week', 'Week'],
+] as const
+
 export function Controls() {
   const [tab, setTab] = useState('all')
+  const [mode, setMode] = useState<'month' | 'week'>('month')
   return (
     <>
       {TONES.map((tone) => (
@@ -38,6 +45,9 @@ export function Controls() {
       <Specimen name="Tabs" stacked>
         <Tabs tabs={TABS} active={tab} onSelect={setTab} note="j k move · e done · r reply · z undo" />
         <Tabs tabs={TABS} active={undefined} onSelect={setTab} />
+      </Specimen>
+      <Specimen name="Segments">
+        <Segments label="Show" options={MODES} active={mode} onChoose={setMode} />
       </Specimen>
       <Specimen name="Chips and dots">
         <Pill>paused</Pill>

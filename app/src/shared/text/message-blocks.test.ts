@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { type MessageBlock, messageBlocks } from './message-blocks.ts'
+import type { MessageBlock } from './message-block-types.ts'
+import { messageBlocks } from './message-blocks.ts'
 
 const text = (...lines: string[]): MessageBlock => ({ kind: 'text', text: lines.join('\n') })
 const heading = (text: string): MessageBlock => ({ kind: 'heading', text })

@@ -1,4 +1,4 @@
-import type { MessageBlock } from './message-blocks.ts'
+import type { MessageBlock } from './message-block-types.ts'
 
 /** What bulk mail says in its small print. */
 const BOILERPLATE = new RegExp(

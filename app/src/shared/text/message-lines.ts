@@ -1,4 +1,4 @@
-import type { MessageField } from './message-blocks.ts'
+import type { MessageField } from './message-block-types.ts'
 
 /** What one line of a plain-text mail is by itself. */
 export type MessageLine =

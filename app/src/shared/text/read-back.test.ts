@@ -1,7 +1,8 @@
 // biome-ignore lint/style/noRestrictedImports: what the one half writes the other reads, so they are tested together
 import { htmlToText } from '@tolvane/core/text/html-text.ts'
 import { expect, test } from 'vitest'
-import { type MessageBlock, messageBlocks } from './message-blocks.ts'
+import type { MessageBlock } from './message-block-types.ts'
+import { messageBlocks } from './message-blocks.ts'
 import { messageBody } from './message-body.ts'
 import { messageSpans } from './message-spans.ts'
 

@@ -11,6 +11,8 @@ export interface ChatTurnView {
   readonly actionId?: string
   /** Why this turn has no answer. */
   readonly error?: string
+  /** Vesk is at work on this question. */
+  readonly isBeingAnswered?: boolean
   readonly createdAt: IsoTime
   readonly proposals: readonly ChatProposalView[]
   readonly verdict?: Verdict

@@ -1,9 +1,9 @@
 import type { Db } from '@tolvane/core/db/store.ts'
+import { loggableError } from '@tolvane/core/failure-text.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
 import type { LiveDraftState } from '@tolvane/core/repos/compose/draft-item.ts'
 import { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
 import { AgentPass, type AgentPassResult } from '../pass/agent-pass.ts'
-import { loggableError } from '../pass/loggable-error.ts'
 import type { DraftRequest } from './drafter-prompt.ts'
 import {
   type AgentProgress,

@@ -1,5 +1,6 @@
 import type { Db } from '@tolvane/core/db/store.ts'
 import { SettingsRepo } from '@tolvane/core/repos/settings/settings.ts'
+import { parseStored } from '@tolvane/core/stored-json.ts'
 
 /** Where the reading of the user's sent mail stands. It is stored, so that a restart goes on and pays nothing twice. */
 export interface LearnState {
@@ -38,12 +39,8 @@ export class LearnStateStore {
   }
 
   read(): LearnState {
-    try {
-      const stored: Partial<LearnState> | null = JSON.parse(this.#settings.raw(STATE_KEY) ?? 'null')
-      return stored?.phase ? { ...stored, phase: stored.phase } : { phase: 'idle' }
-    } catch {
-      return { phase: 'idle' }
-    }
+    const stored = parseStored(this.#settings.raw(STATE_KEY) ?? '') as LearnState | null
+    return stored?.phase ? stored : { phase: 'idle' }
   }
 
   save(state: LearnState): LearnState {

@@ -1,3 +1,4 @@
+import { failureText } from '@tolvane/core/failure-text.ts'
 import { costCents } from '@tolvane/providers/pricing.ts'
 import type { BatchProviderAdapter, BatchRequest } from '@tolvane/providers/provider.ts'
 import { ProviderError } from '@tolvane/providers/provider-errors.ts'
@@ -49,7 +50,7 @@ export class LearnerBatch {
       return this.#store.save(state)
     } catch (error) {
       if (this.#isCancelled) return this.#store.read()
-      return this.#store.save({ phase: 'failed', error: messageOf(error) })
+      return this.#store.save({ phase: 'failed', error: failureText(error) })
     }
   }
 
@@ -81,7 +82,7 @@ export class LearnerBatch {
     } catch (error) {
       // The batch is paid for, and goes on without us. The next poll asks again.
       if (error instanceof ProviderError && error.transient) return this.#store.read()
-      return change({ phase: 'failed', error: messageOf(error) })
+      return change({ phase: 'failed', error: failureText(error) })
     }
   }
 
@@ -94,8 +95,4 @@ export class LearnerBatch {
   async #cancelAtProvider(batchId: string): Promise<void> {
     await this.#provider.cancelBatch(batchId).catch(() => {})
   }
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error)
 }

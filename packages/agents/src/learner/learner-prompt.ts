@@ -1,6 +1,7 @@
+import { MEMORY_CATEGORIES, MEMORY_CONFIDENCES } from '@tolvane/core/repos/agents/memory.ts'
 import type { SentMessage } from '@tolvane/core/repos/mail/mail.ts'
 import type { Profile } from '@tolvane/core/repos/settings/profile.ts'
-import { parseStored } from '@tolvane/core/repos/stored-json.ts'
+import { parseStored } from '@tolvane/core/stored-json.ts'
 import type { CompletionRequest } from '@tolvane/providers/provider.ts'
 import { strictObject } from '../prompt/strict-schema.ts'
 
@@ -19,13 +20,13 @@ const EXTRACT_SCHEMA = strictObject({
       },
       category: {
         type: 'string',
-        enum: ['preference', 'person', 'vendor', 'precedent'],
+        enum: MEMORY_CATEGORIES,
         description:
           'preference: how they write, or what they always do. person: who owns what. vendor: a contract term or a supplier fact. precedent: a decision they made that would apply again.',
       },
       confidence: {
         type: 'string',
-        enum: ['low', 'medium', 'high'],
+        enum: MEMORY_CONFIDENCES,
         description: 'High only when several messages show the same thing. A single instance is low.',
       },
       evidence: {

@@ -1,6 +1,6 @@
+import { failureText, loggableError } from '@tolvane/core/failure-text.ts'
 import type { SentMessage } from '@tolvane/core/repos/mail/mail.ts'
 import { agentFailure, TransientStreak } from '../pass/agent-failure.ts'
-import { loggableError } from '../pass/loggable-error.ts'
 import type { LearnState, LearnStateStore } from './learn-state.ts'
 
 export interface WalkSteps {
@@ -75,7 +75,7 @@ export class LearnerWalk {
     if (!this.#steps.isOpen()) return
     console.error('[learner] walk failed:', loggableError(error))
     try {
-      const message = error instanceof Error ? error.message : String(error)
+      const message = failureText(error)
       this.#store.save({ ...this.#store.read(), phase: 'failed', error: message })
     } catch (second) {
       console.error('[learner] could not record the failure either:', loggableError(second))

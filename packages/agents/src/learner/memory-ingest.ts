@@ -1,6 +1,12 @@
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
-import { type MemoryCategory, type MemoryConfidence, MemoryRepo } from '@tolvane/core/repos/agents/memory.ts'
+import {
+  MEMORY_CATEGORIES,
+  MEMORY_CONFIDENCES,
+  type MemoryCategory,
+  type MemoryConfidence,
+  MemoryRepo,
+} from '@tolvane/core/repos/agents/memory.ts'
 import { trimmed } from '../pass/answer-fields.ts'
 
 /** Something about the user that the model found in their mail. */
@@ -11,8 +17,6 @@ interface MemoryCandidate {
   readonly evidence: string
 }
 
-const CATEGORIES: readonly unknown[] = ['preference', 'person', 'vendor', 'precedent'] satisfies MemoryCategory[]
-const CONFIDENCES: readonly unknown[] = ['low', 'medium', 'high'] satisfies MemoryConfidence[]
 const MIN_STATEMENT_CHARS = 12
 
 /** Stores what is new in these answers, for the user to confirm. Returns how much that was. */
@@ -50,17 +54,12 @@ function candidatesIn(answer: unknown): MemoryCandidate[] {
 }
 
 function toCandidate(entry: unknown): MemoryCandidate | null {
-  const { statement, category, confidence, evidence } = (entry ?? {}) as Record<keyof MemoryCandidate, unknown>
-  const text = trimmed(statement)
-  if (text.length < MIN_STATEMENT_CHARS || !CATEGORIES.includes(category) || !CONFIDENCES.includes(confidence)) {
-    return null
-  }
-  return {
-    statement: text,
-    category: category as MemoryCategory,
-    confidence: confidence as MemoryConfidence,
-    evidence: typeof evidence === 'string' ? evidence : '',
-  }
+  const given = (entry ?? {}) as Record<keyof MemoryCandidate, unknown>
+  const statement = trimmed(given.statement)
+  const category = MEMORY_CATEGORIES.find((known) => known === given.category)
+  const confidence = MEMORY_CONFIDENCES.find((known) => known === given.confidence)
+  if (statement.length < MIN_STATEMENT_CHARS || !category || !confidence) return null
+  return { statement, category, confidence, evidence: typeof given.evidence === 'string' ? given.evidence : '' }
 }
 
 /** Two statements are one when only case, punctuation and spacing tell them apart, in whatever script. */

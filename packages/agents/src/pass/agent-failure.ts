@@ -3,6 +3,7 @@ import {
   ProviderError,
   SchemaViolationError,
   SignedOutError,
+  TimeOutError,
 } from '@tolvane/providers/provider-errors.ts'
 
 export type AgentFailureCategory =
@@ -92,15 +93,11 @@ function kindOf(error: unknown): Pick<AgentFailure, 'category' | 'providerWide' 
     }
   }
   if (error instanceof ProviderError) {
-    const category = categoryOf(error)
     return {
-      category,
+      category: categoryOf(error),
       providerWide: !error.transient,
       transient: error.transient,
-      message:
-        category === 'malformed_output'
-          ? 'The provider returned an invalid structured response. The affected items remain pending.'
-          : 'The provider request failed. The affected items remain pending.',
+      message: `${whatHappened(error)} The affected items remain pending.`,
     }
   }
   return {
@@ -109,6 +106,11 @@ function kindOf(error: unknown): Pick<AgentFailure, 'category' | 'providerWide' 
     transient: false,
     message: 'Processing failed for these items. They remain pending.',
   }
+}
+
+function whatHappened(error: ProviderError): string {
+  if (error instanceof SchemaViolationError) return 'The provider returned an invalid structured response.'
+  return error instanceof TimeOutError ? 'The provider did not answer in time.' : 'The provider request failed.'
 }
 
 function categoryOf(error: ProviderError): AgentFailureCategory {

@@ -1,4 +1,4 @@
-import { LimitExhaustedError, ProviderError } from '@tolvane/providers/provider-errors.ts'
+import { LimitExhaustedError, ProviderError, TimeOutError } from '@tolvane/providers/provider-errors.ts'
 import { emptyMailbox } from '@tolvane/testkit/mail/received-mail.ts'
 import { expect, test } from 'vitest'
 import { AgentPass, type AgentWork, type AskedItem, type PassOptions } from './agent-pass.ts'
@@ -12,7 +12,7 @@ interface Done {
 
 type Answer = number[] | Error | { readonly failures: ReadonlyMap<number, Error>; readonly entries: number[] }
 
-const TIMED_OUT = new ProviderError('codex-cli', 'Timed out.', { transient: true })
+const TIMED_OUT = new TimeOutError('codex-cli', 'Timed out.', { transient: true })
 const SIGNED_OUT = new ProviderError('codex-cli', 'Signed out.', { transient: false })
 const SPENT = new LimitExhaustedError('codex-cli', 'usage limit')
 
@@ -110,6 +110,15 @@ test.each<[string, Answer[], object]>([
 ])('%s', async (_, answers, expected) => {
   const { pass } = agentWith(answers)
   expect(outcome(await pass.run(['a', 'b', 'c', 'd', 'e', 'f', 'g']))).toMatchObject(expected)
+})
+
+test.each([
+  ['a time-out', TIMED_OUT, 'The provider did not answer in time. The affected items remain pending.'],
+  ['a route that fails', SIGNED_OUT, 'The provider request failed. The affected items remain pending.'],
+  ['a spent quota', SPENT, /^Provider usage is exhausted\./],
+])('%s reads as what it is', async (_, error, message) => {
+  const [failure] = (await agentWith([error]).pass.run(['a'])).failures
+  expect(failure?.message).toMatch(message)
 })
 
 test('mail that came during the call leaves its thread unfinished', async () => {

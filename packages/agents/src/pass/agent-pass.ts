@@ -1,5 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import type { Db } from '@tolvane/core/db/store.ts'
+import { loggableError } from '@tolvane/core/failure-text.ts'
 import { MemoryRepo } from '@tolvane/core/repos/agents/memory.ts'
 import { LimitExhaustedError } from '@tolvane/providers/provider-errors.ts'
 import { gatherContext, type PromptContext } from '../prompt/prompt-context.ts'
@@ -13,7 +14,6 @@ import {
 } from './agent-failure.ts'
 import { chunkByBudget } from './echo-numbers.ts'
 import type { InferenceItemMeta, InferenceResult } from './inference.ts'
-import { loggableError } from './loggable-error.ts'
 
 /** The agents that work through a queue. */
 export type QueueAgentId = 'reviewer' | 'sorter' | 'tasker' | 'drafter' | 'chaser'

@@ -1,3 +1,4 @@
+import { TRIAGE_CATEGORIES } from '@tolvane/core/repos/agents/classification.ts'
 import { strictList, strictObject } from '../prompt/strict-schema.ts'
 
 const JUDGEMENT = {
@@ -8,7 +9,7 @@ const JUDGEMENT = {
   },
   category: {
     type: 'string',
-    enum: ['needs_decision', 'needs_reply', 'waiting', 'fyi', 'untracked'],
+    enum: TRIAGE_CATEGORIES,
     description:
       'needs_decision: only they can choose, and something of weight turns on it, such as money or coverage. needs_reply: a response is needed, but no judgement. waiting: parked on someone else, nothing to do yet. fyi: worth knowing, no action. untracked: bulk, marketing or automated mail with nothing to track.',
   },

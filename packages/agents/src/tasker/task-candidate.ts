@@ -1,7 +1,7 @@
 import { dueDay } from '@tolvane/core/days.ts'
 import type { TaskStatus } from '@tolvane/core/repos/tasks/task-item.ts'
+import { clipped } from '@tolvane/core/text/text-start.ts'
 import { confidenceIn, trimmed } from '../pass/answer-fields.ts'
-import { clipped } from '../pass/summary-text.ts'
 
 /** A commitment that the model found. */
 export interface TaskCandidate {

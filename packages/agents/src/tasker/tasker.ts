@@ -1,6 +1,9 @@
+import { dueText } from '@tolvane/core/days.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
 import { TaskRepo } from '@tolvane/core/repos/tasks/tasks.ts'
+import { counted } from '@tolvane/core/text/counted.ts'
+import { clipped } from '@tolvane/core/text/text-start.ts'
 import { type AgentOptions, DEFAULT_CONFIDENCE_FLOOR } from '../pass/agent-options.ts'
 import {
   AgentPass,
@@ -11,7 +14,7 @@ import {
 } from '../pass/agent-pass.ts'
 import { indexByThread } from '../pass/echo-numbers.ts'
 import type { InferenceResult } from '../pass/inference.ts'
-import { clipped, quotedSubject } from '../pass/summary-text.ts'
+import { quotedSubject } from '../pass/summary-text.ts'
 import { type BatchProgress, type QueuedThread, threadPass } from '../pass/thread-pass.ts'
 import type { PromptContext } from '../prompt/prompt-context.ts'
 import { type AskedThread, askedThread } from '../thread/asked-thread.ts'
@@ -149,7 +152,7 @@ export class Tasker implements AgentWork<AskedThread, TaskedThread> {
     const status = statusFor(candidate)
     const sourceMessageId = (latestInbound(messages) ?? messages.at(-1))?.id
     const taskId = this.#tasks.create({ title, threadId, sourceMessageId, owner, dueAt, status })
-    const details = [owner && ` for ${owner}`, dueAt && `, due ${dueAt.slice(0, 10)}`].filter(Boolean).join('')
+    const details = [owner && ` for ${owner}`, dueAt && `, due ${dueText(dueAt)}`].filter(Boolean).join('')
     const actionId = this.#options.journal.record({
       agent: this.id,
       type: TASKER_ACTION_CREATE,
@@ -164,7 +167,7 @@ export class Tasker implements AgentWork<AskedThread, TaskedThread> {
   }
 
   #decline({ id, thread }: AskedThread, declined: readonly TaskCandidate[], { model, provider }: CallFacts): void {
-    const commitments = `${declined.length} possible commitment${declined.length === 1 ? '' : 's'}`
+    const commitments = counted(declined.length, 'possible commitment')
     this.#options.journal.record({
       agent: this.id,
       type: TASKER_ACTION_DECLINE,

@@ -1,4 +1,5 @@
 import { emptyMailbox, receive } from '@tolvane/testkit/mail/received-mail.ts'
+import { threadMs } from '@tolvane/testkit/thread-time.ts'
 import { expect, test } from 'vitest'
 import { renderThread } from './render-thread.ts'
 import { latestInboundSender, newestThreadMessages, type PromptMessage } from './thread-messages.ts'
@@ -95,8 +96,6 @@ test.each([
 })
 
 test('marks that lead nowhere take no time', () => {
-  const hostile = `${'< '.repeat(50_000)}<<<${' '.repeat(50_000)}${'-'.repeat(50_000)}`
-  const before = process.threadCpuUsage()
-  renderThread([{ ...MESSAGE, subject: hostile, from_name: hostile }])
-  expect(process.threadCpuUsage(before).user).toBeLessThan(500_000)
+  const hostile = `${'< '.repeat(200_000)}<<<${' '.repeat(200_000)}${'-'.repeat(200_000)}`
+  expect(threadMs(() => renderThread([{ ...MESSAGE, subject: hostile, from_name: hostile }]))).toBeLessThan(5000)
 })

@@ -1,6 +1,8 @@
+import { TRIAGE_CATEGORIES } from '@tolvane/core/repos/agents/classification.ts'
+import { MEMORY_CATEGORIES, MEMORY_CONFIDENCES } from '@tolvane/core/repos/agents/memory.ts'
 import type { JsonSchema } from '@tolvane/providers/provider.ts'
 import { strictObject } from '../prompt/strict-schema.ts'
-import { CATEGORIES, CONFIDENCES, MEMORY_CATEGORIES, PROPOSAL_KINDS, SNOOZE_DAYS } from './proposal-kinds.ts'
+import { PROPOSAL_KINDS, SNOOZE_DAYS } from './proposal-kinds.ts'
 
 /** Only some kinds use it. */
 function argument(description: string): JsonSchema {
@@ -36,8 +38,10 @@ reopen_task: put the current completed task back into active work.`,
   },
   text: argument('remember_rule: the instruction, as one sentence in the user’s voice.'),
   statement: argument('remember_fact: one fact, stated plainly, which stands on its own away from the thread.'),
-  category: argument(`refile: one of ${CATEGORIES.join(', ')}. remember_fact: one of ${MEMORY_CATEGORIES.join(', ')}.`),
-  confidence: argument(`remember_fact: one of ${CONFIDENCES.join(', ')}.`),
+  category: argument(
+    `refile: one of ${TRIAGE_CATEGORIES.join(', ')}. remember_fact: one of ${MEMORY_CATEGORIES.join(', ')}.`,
+  ),
+  confidence: argument(`remember_fact: one of ${MEMORY_CONFIDENCES.join(', ')}.`),
   reason: argument(
     'refile: one sentence on why the thread belongs there. It replaces the Reviewer’s own reasoning on the thread, and is read later to explain the move.',
   ),

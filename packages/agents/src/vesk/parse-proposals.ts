@@ -1,15 +1,9 @@
 import { addDays } from '@tolvane/core/days.ts'
-import { isRecord } from '@tolvane/core/repos/stored-json.ts'
+import { TRIAGE_CATEGORIES } from '@tolvane/core/repos/agents/classification.ts'
+import { MEMORY_CATEGORIES, MEMORY_CONFIDENCES } from '@tolvane/core/repos/agents/memory.ts'
+import { isRecord } from '@tolvane/core/stored-json.ts'
 import { trimmed } from '../pass/answer-fields.ts'
-import {
-  CATEGORIES,
-  CONFIDENCES,
-  MEMORY_CATEGORIES,
-  PROPOSAL_KINDS,
-  type ProposalArgs,
-  type ProposalKind,
-  SNOOZE_DAYS,
-} from './proposal-kinds.ts'
+import { PROPOSAL_KINDS, type ProposalArgs, type ProposalKind, SNOOZE_DAYS } from './proposal-kinds.ts'
 
 export interface ParsedProposal {
   readonly kind: ProposalKind
@@ -53,9 +47,9 @@ export const argsFor: ArgsReaders = {
     complete({
       statement: textOf(statement),
       category: oneOf(MEMORY_CATEGORIES, category),
-      confidence: oneOf(CONFIDENCES, confidence) ?? 'high',
+      confidence: oneOf(MEMORY_CONFIDENCES, confidence) ?? 'high',
     }),
-  refile: ({ category, reason }) => complete({ category: oneOf(CATEGORIES, category), reason: textOf(reason) }),
+  refile: ({ category, reason }) => complete({ category: oneOf(TRIAGE_CATEGORIES, category), reason: textOf(reason) }),
   hide: () => ({}),
   snooze: ({ until }) => complete({ until: oneOf(SNOOZE_DAYS, until) }),
   complete: () => ({}),

@@ -66,21 +66,4 @@ export const NEEDS_TASK: ReadonlySet<ProposalKind> = new Set([
   'reopen_task',
 ])
 
-export const CATEGORIES = [
-  'needs_decision',
-  'needs_reply',
-  'waiting',
-  'fyi',
-  'untracked',
-] as const satisfies readonly TriageCategory[]
-
-export const MEMORY_CATEGORIES = [
-  'preference',
-  'person',
-  'vendor',
-  'precedent',
-] as const satisfies readonly MemoryCategory[]
-
-export const CONFIDENCES = ['low', 'medium', 'high'] as const satisfies readonly MemoryConfidence[]
-
 export const SNOOZE_DAYS = ['tomorrow', 'next-week'] as const

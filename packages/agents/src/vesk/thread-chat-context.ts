@@ -1,9 +1,10 @@
+import { dueText } from '@tolvane/core/days.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { ClassificationRow } from '@tolvane/core/repos/agents/classification.ts'
 import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
 import { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
 import { TaskRepo } from '@tolvane/core/repos/tasks/tasks.ts'
-import { clipped } from '../pass/summary-text.ts'
+import { clipped } from '@tolvane/core/text/text-start.ts'
 import { quotedLine } from '../thread/quoted-text.ts'
 import { type RenderedThread, renderThread } from '../thread/render-thread.ts'
 import { newestThreadMessages } from '../thread/thread-messages.ts'
@@ -42,7 +43,7 @@ export function threadChatContext(db: Db, threadId: string): ThreadChatContext |
       .forThread(threadId)
       .filter(({ status }) => status !== 'done')
       .map(({ title, owner, dueAt, details }) => {
-        const due = dueAt ? `, due ${dueAt.slice(0, 10)}` : ', no date'
+        const due = dueAt ? `, due ${dueText(dueAt)}` : ', no date'
         const more = details ? `; details: ${clipped(details, 220)}` : ''
         return quotedLine(`${title} — ${owner ?? 'theirs'}${due}${more}`)
       }),

@@ -1,3 +1,4 @@
+import { dueText, localDay } from '@tolvane/core/days.ts'
 import type { ClassificationRow } from '@tolvane/core/repos/agents/classification.ts'
 import { DEFAULT_PROFILE, type Profile } from '@tolvane/core/repos/settings/profile.ts'
 import type { TaskNote } from '@tolvane/core/repos/tasks/tasks.ts'
@@ -89,14 +90,14 @@ function taskBlock({ title, status, owner, dueAt, threadId, threadSubject, detai
     `Title: ${quotedLine(title)}`,
     `Status: ${status}`,
     `Owner: ${quotedLine(owner ?? 'them')}`,
-    `Due: ${dueAt?.slice(0, 10) ?? 'no due date'}`,
+    `Due: ${dueText(dueAt) || 'no due date'}`,
     `Source: ${source}`,
     `Working details: ${details ? quotedText(details) : 'none recorded'}`,
     '',
     ...(notes.length > 0
       ? [
           'Recent progress notes, oldest to newest:',
-          ...notes.map(({ createdAt, body }) => `- ${createdAt.slice(0, 10)}: ${quotedText(body)}`),
+          ...notes.map(({ createdAt, body }) => `- ${localDay(new Date(createdAt))}: ${quotedText(body)}`),
         ]
       : ['No progress notes are recorded.']),
     '',
@@ -136,7 +137,7 @@ export function factsBlock(facts: ClassificationRow | null): string {
   const { urgency_score, category, confidence, created_at, held, safety, deadline_at, reasoning } = facts
   return [
     `The Reviewer scored it ${urgency_score} out of 100 and filed it as ${category}.`,
-    `Its confidence was ${confidence.toFixed(2)}, on ${created_at.slice(0, 10)}.`,
+    `Its confidence was ${confidence.toFixed(2)}, on ${localDay(new Date(created_at))}.`,
     held ? 'It was held for them, because that confidence is below the floor.' : '',
     safety ? 'It is a safety matter, which reaches them through quiet hours.' : '',
     deadline_at ? `A reply is due by ${quotedLine(deadline_at)}.` : 'No deadline was recorded.',

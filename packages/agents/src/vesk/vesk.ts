@@ -1,15 +1,16 @@
 import type { Db } from '@tolvane/core/db/store.ts'
+import { failureText } from '@tolvane/core/failure-text.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
-import { ChatRepo, type NewChatProposal } from '@tolvane/core/repos/agents/chat.ts'
+import { ChatRepo, type ChatTurn, type NewChatProposal } from '@tolvane/core/repos/agents/chat.ts'
 import type { ChatProposal, SourceRevision } from '@tolvane/core/repos/agents/chat-proposal.ts'
 import { MemoryRepo } from '@tolvane/core/repos/agents/memory.ts'
 import type { Profile } from '@tolvane/core/repos/settings/profile.ts'
 import { type TaskDetail, TaskRepo } from '@tolvane/core/repos/tasks/tasks.ts'
+import { clipped } from '@tolvane/core/text/text-start.ts'
 import type { CompletionResult, ProviderAdapter } from '@tolvane/providers/provider.ts'
 import { LimitExhaustedError } from '@tolvane/providers/provider-errors.ts'
 import { PROMPT_BUDGET_CHARS } from '../pass/agent-pass.ts'
 import { trimmed } from '../pass/answer-fields.ts'
-import { clipped } from '../pass/summary-text.ts'
 import { gatherContext, type PromptContext } from '../prompt/prompt-context.ts'
 import {
   ThreadChangedDuringInferenceError,
@@ -129,8 +130,11 @@ export class Vesk {
     const startedAt = performance.now()
     const task = taskId === undefined ? null : this.#tasks.detail(taskId)
     const about = { threadId: task ? task.threadId : threadId, taskId: task?.id ?? null }
-    const history = this.#history(about.threadId, about.taskId)
-    const userTurnId = this.#chat.append({ ...about, role: 'user', body: question, refs })
+    const turns = this.#chat.history(about.threadId, HISTORY_TURNS, about.taskId)
+    // The application may have ended before this very question had its answer. It then keeps its place.
+    const [unanswered] = turns.slice(-1).filter((newest) => isQuestion(newest, question, refs))
+    const userTurnId = unanswered?.id ?? this.#chat.append({ ...about, role: 'user', body: question, refs })
+    const history = earlierTurns(turns.filter((turn) => turn !== unanswered))
     const scope = this.#scope(about.threadId, task, refs)
     const context = this.#promptContext(question, scope)
     const durationMs = () => Math.round(performance.now() - startedAt)
@@ -144,7 +148,7 @@ export class Vesk {
     } catch (error) {
       // The application has quit, or the task has gone and its conversation with it: nothing can stand in it any more.
       if (!this.#options.db.open || !this.#chat.turn(userTurnId)) throw error
-      const message = error instanceof Error ? error.message : String(error)
+      const message = failureText(error)
       return {
         turnId: this.#chat.append({ ...about, role: 'agent', body: '', error: message }),
         userTurnId,
@@ -157,13 +161,6 @@ export class Vesk {
         limitReached: error instanceof LimitExhaustedError,
       }
     }
-  }
-
-  #history(threadId: string | null, taskId: string | null): ChatContent['history'] {
-    return this.#chat
-      .history(threadId, HISTORY_TURNS, taskId)
-      .filter(({ error }) => error === null)
-      .map(({ role, body }) => ({ role, body: clipped(body, HISTORY_CHARS) }))
   }
 
   #scope(threadId: string | null, task: TaskDetail | null, refs: readonly string[]): Scope {
@@ -291,6 +288,15 @@ export class Vesk {
       taskRevision: NEEDS_TASK.has(kind) ? (taskRevision ?? undefined) : undefined,
     }
   }
+}
+
+function isQuestion({ role, body, refs }: ChatTurn, question: string, threadIds: readonly string[]): boolean {
+  return role === 'user' && body === question && refs.join() === threadIds.join()
+}
+
+function earlierTurns(turns: readonly ChatTurn[]): ChatContent['history'] {
+  const answered = turns.filter(({ error }) => error === null)
+  return answered.map(({ role, body }) => ({ role, body: clipped(body, HISTORY_CHARS) }))
 }
 
 /** The one that the model was told is "this". */

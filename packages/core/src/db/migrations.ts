@@ -3,13 +3,7 @@ import { WORKFLOW_AND_SEARCH } from './migrations/02-to-19-workflow-and-search.t
 import { PROVIDER_INBOX_AND_COMPOSE } from './migrations/20-provider-inbox-compose.ts'
 import { OUTBOX_AND_FAILURES } from './migrations/21-to-24-outbox-and-failures.ts'
 import { MAIL_RECHECKS } from './migrations/25-mail-rechecks.ts'
-
-export interface Migration {
-  readonly id: number
-  readonly name: string
-  /** Frozen: it has run on people's machines and never runs there again. A change is a new migration at the end. */
-  readonly sql: string
-}
+import type { Migration } from './migrations/migration.ts'
 
 /**
  * The whole schema, step by step. What every table keeps to:

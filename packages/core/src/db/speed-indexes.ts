@@ -1,4 +1,4 @@
-import type { Db } from './store.ts'
+import type Database from 'better-sqlite3-multiple-ciphers'
 
 /**
  * Indexes that hold nothing of their own, so they are no part of the numbered schema. Change one here, and every store has
@@ -39,6 +39,10 @@ const SPEED_INDEXES = [
     ON message_cache_state (message_id)
     WHERE memberships_complete = 1`,
 
+  // Each current classification asks its thread whether it is in front of the user, and a thread's own row is wide.
+  `CREATE INDEX speed_thread_in_triage
+    ON thread (id, hidden_at, status, snoozed_until, last_message_at)`,
+
   `CREATE INDEX speed_message_deleted
     ON message (id)
     WHERE deleted_at IS NOT NULL`,
@@ -72,7 +76,7 @@ const SPEED_INDEXES = [
     WHERE state IN ('pending', 'editing', 'approved')`,
 ]
 
-export function updateSpeedIndexes(db: Db): void {
+export function updateSpeedIndexes(db: Database.Database): void {
   // The engine keeps the text of each statement as it stands above.
   const present = db
     .prepare<[], { name: string; sql: string }>(

@@ -46,20 +46,19 @@ test('each migration runs once, and only those that are missing', () => {
   expect(applied).toEqual(MIGRATIONS.map(({ id }) => id))
   expect(schemaVersion(db)).toBe(25)
   db.exec(`
-    DROP INDEX idx_thread_snoozed;
-    ALTER TABLE thread DROP COLUMN snoozed_until;
-    DELETE FROM migration WHERE id = 12;
+    ALTER TABLE sidebar_item DROP COLUMN focus;
+    DELETE FROM migration WHERE id = 2;
     INSERT INTO migration VALUES (99, 'of-a-newer-build', '');
   `)
   db.close()
 
   applied.length = 0
   const older = open()
-  expect(applied).toEqual([12])
+  expect(applied).toEqual([2])
   expect(schemaVersion(older)).toBe(99)
   older.close()
   open().close()
-  expect(applied).toEqual([12])
+  expect(applied).toEqual([2])
 })
 
 test('a migration that fails leaves the store as the one before it made it', () => {

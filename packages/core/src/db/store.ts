@@ -1,9 +1,13 @@
 import Database from 'better-sqlite3-multiple-ciphers'
-import { MIGRATIONS, type Migration } from './migrations.ts'
+import type { Migration } from './migrations/migration.ts'
+import { MIGRATIONS } from './migrations.ts'
 import { updateSpeedIndexes } from './speed-indexes.ts'
 
 /** The open store. Whoever opened it closes it; the journal and the repositories only share it. */
 export type Db = Database.Database
+
+/** How the names of a database's files end: the database itself, and what the engine may keep beside it. */
+export const DB_FILE_ENDINGS = ['', '-wal', '-shm', '-journal']
 
 export interface StoreOptions {
   /** ':memory:' gives a store that lasts as long as its connection. */

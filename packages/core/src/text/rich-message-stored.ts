@@ -1,20 +1,13 @@
+import { isRecord, parseStored } from '../stored-json.ts'
 import { QUOTE_DEPTH, withSpans } from './rich-message-blocks.ts'
 import { compactStoredSpans } from './rich-message-spans.ts'
 import type { RichMessageBlock, RichMessageBody, RichMessageSpan } from './rich-message-types.ts'
 
 /** Reads a stored body. One part that is not as it should be, and there is none: the plain text is shown then. */
 export function richMessageBodyFromJson(json: string | null | undefined): RichMessageBody | null {
-  const stored = json ? parsed(json) : null
+  const stored = parseStored(json ?? '')
   if (!isRecord(stored) || stored.version !== 1 || !isListOf(stored.blocks, (block) => isBlock(block, 0))) return null
   return { version: 1, blocks: withSpans(stored.blocks, compactStoredSpans) }
-}
-
-function parsed(json: string): unknown {
-  try {
-    return JSON.parse(json)
-  } catch {
-    return null
-  }
 }
 
 function isBlock(value: unknown, quotesAround: number): value is RichMessageBlock {
@@ -56,10 +49,6 @@ function isSpan(value: unknown): value is RichMessageSpan {
     default:
       return false
   }
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null
 }
 
 function isListOf<T>(value: unknown, isItem: (item: unknown) => item is T): value is T[]

@@ -1,6 +1,5 @@
 import { showMenu } from './menu.ts'
-import type { EditCommand } from './messages.ts'
-import type { Tell } from './window-script.ts'
+import type { EditCommand, Tell } from './messages.ts'
 
 const WITHOUT_TEXT = new Set(['button', 'checkbox', 'color', 'file', 'image', 'radio', 'range', 'reset', 'submit'])
 

@@ -1,4 +1,4 @@
-import type { Tell } from './window-script.ts'
+import type { Tell } from './messages.ts'
 
 /** Keeps the window from becoming a browser: no link, file or script leads out of the page. */
 export function keepInside(tell: Tell): void {

@@ -1,7 +1,6 @@
 import { closeMenu, pressInMenu, showMenu } from './menu.ts'
 import { firstIn, groupOfLetter, type MenuPlace } from './menu-place.ts'
-import type { PageMenu } from './messages.ts'
-import type { Tell } from './window-script.ts'
+import type { PageMenu, Tell } from './messages.ts'
 
 /** What a browser does on these has no place in the application. */
 const BROWSER_KEYS = new Set([

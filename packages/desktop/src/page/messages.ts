@@ -9,6 +9,9 @@ export type FromWindow =
   | { readonly kind: 'menu'; readonly item: number }
   | { readonly kind: 'edit'; readonly command: EditCommand }
 
+/** How the world of the bridge tells it. `call` is what the page itself says. */
+export type Tell = (message: FromWindow, call?: string) => void
+
 export type EditCommand = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'selectAll'
 
 /** The second line of a call; the arguments are the third. Only a request has an id, and is answered. */

@@ -2,7 +2,7 @@ import { chooseFiles } from './choose-files.ts'
 import { offerEditMenu } from './edit-menu.ts'
 import { keepInside } from './keep-inside.ts'
 import { followKeys } from './keys.ts'
-import type { FromWindow, PageMenu, WindowScript } from './messages.ts'
+import type { PageMenu, Tell, WindowScript } from './messages.ts'
 import { HANDOVER } from './open-wire.ts'
 
 /** All three exist in the world of the bridge only; the page sees none of them. */
@@ -11,9 +11,6 @@ declare global {
   var windowMenu: PageMenu
   var windowScript: WindowScript
 }
-
-/** `call` is what the page itself says. */
-export type Tell = (message: FromWindow, call?: string) => void
 
 /** The background process's hand in the window. It shares the document with the page, but no object and no global. */
 export function connectWindow(toBackground: (text: string) => void): void {

@@ -22,7 +22,10 @@ export interface TestWindows extends WindowSystem {
   end(): Promise<void>
 }
 
-/** Each call is remembered, and answered with its first argument. Real windows that show `html` and the script `page.js`. Their bridge is `app`, see `page/testing/bridge.ts`. */
+/**
+ * Real windows that show `html` and run `script`. Their bridge is `app`, see `page/testing/bridge.ts`: each call is
+ * remembered, and answered with its first argument.
+ */
 export async function openTestWindows(
   html: string,
   script = '',

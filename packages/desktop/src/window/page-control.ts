@@ -69,7 +69,15 @@ export class EnginePage implements PageControl {
   /** Gives the page's listeners what an event says of its console, if it is one of those. */
   hear(event: EngineEvent): void {
     const line = consoleLine(event)
-    if (line) for (const listener of this.#listeners) listener(line)
+    if (!line) return
+    for (const listener of this.#listeners) listener(line)
+    this.#forgetLogged().catch(() => {}) // the window is gone, and all of it with it
+  }
+
+  /** Until then the engine keeps each element that a line is about, and with it the whole view that it stood in. */
+  async #forgetLogged(): Promise<void> {
+    const tab = await this.#tab()
+    await tab.send('Runtime.releaseObjectGroup', { objectGroup: 'console' })
   }
 }
 

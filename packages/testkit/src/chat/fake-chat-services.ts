@@ -45,6 +45,7 @@ export class FakeChatServices extends LoopbackService {
   }
 
   protected answer(request: SeenRequest, url: URL, body: Buffer): ServiceAnswer {
+    if (request.method === 'HEAD' && url.pathname === '/') return { status: 302 } // to the service's own pages
     if (request.method !== 'POST') throw new UnknownRequest(405, 'Method Not Allowed', 'Only POST is used here.')
     const asked = JSON.parse(body.toString()) as Record<string, unknown>
     const text = asked.text ?? asked.content

@@ -1,7 +1,8 @@
-import { clipped } from '@tolvane/agents/pass/summary-text.ts'
 import type { ProposalArgs, ProposalKind } from '@tolvane/agents/vesk/proposal-kinds.ts'
 import { localDay } from '@tolvane/core/days.ts'
 import { snoozeDay, TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
+import { counted } from '@tolvane/core/text/counted.ts'
+import { clipped } from '@tolvane/core/text/text-start.ts'
 import { rememberFact, writeRule } from '../../actions/memory-actions.ts'
 import type { ActionDeps } from '../../actions/record-action.ts'
 import {
@@ -107,7 +108,7 @@ export const HAND_OFFS: HandOffs = {
     const failure = outcome.error ?? (made === 0 ? outcome.failures?.[0]?.message : undefined)
     if (failure) refuse(failure)
     if (made === 0) return { changed: false, summary: 'Nothing in it to track.' }
-    return { changed: true, summary: `Found ${made} commitment${made === 1 ? '' : 's'}.` }
+    return { changed: true, summary: `Found ${counted(made, 'commitment')}.` }
   },
 }
 

@@ -1,10 +1,11 @@
 import { threadMessageRevisionIsCurrent } from '@tolvane/agents/thread/thread-revision.ts'
 import { NEEDS_TASK, NEEDS_THREAD, PROPOSAL_KINDS, type ProposalKind } from '@tolvane/agents/vesk/proposal-kinds.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
+import { failureText } from '@tolvane/core/failure-text.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
 import { ChatRepo, type ResolvedProposal } from '@tolvane/core/repos/agents/chat.ts'
-import { isRecord, parseStored } from '@tolvane/core/repos/stored-json.ts'
 import { TaskRepo } from '@tolvane/core/repos/tasks/tasks.ts'
+import { isRecord, parseStored } from '@tolvane/core/stored-json.ts'
 import type { ProposalOutcome } from '#shared/views/chat.ts'
 import { AgentLock } from '../agent-lock.ts'
 import type { AgentRunner } from '../agent-runner.ts'
@@ -46,7 +47,7 @@ export class Proposals {
       try {
         return await this.#apply(this.#offer(proposalId))
       } catch (error) {
-        return refusal(error instanceof Error ? error.message : String(error))
+        return refusal(failureText(error))
       }
     })
   }

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import type { ReviewedThread } from '@tolvane/agents/reviewer/reviewer.ts'
 import type { NotificationSettings } from '@tolvane/core/repos/settings/notification-settings.ts'
 import type { OutboxInput } from '@tolvane/core/repos/settings/remote-notifications.ts'
-import type { DayCounts } from '../evening-digest.ts'
+import type { DayCounts } from '../day-counts.ts'
 import type { RemoteCredential } from './credential.ts'
 
 type Privacy = NotificationSettings['remotePrivacy']

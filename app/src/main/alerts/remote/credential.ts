@@ -1,6 +1,6 @@
 import type { RemoteNotificationKind } from '@tolvane/core/repos/settings/remote-notifications.ts'
-import { isRecord, parseStored } from '@tolvane/core/repos/stored-json.ts'
 import type { SecretStore } from '@tolvane/core/secret-store.ts'
+import { isRecord, parseStored } from '@tolvane/core/stored-json.ts'
 
 interface CredentialBase {
   readonly version: 1

@@ -6,21 +6,22 @@ const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
 
 test.each<[string, ChatService, Fault, string]>([
-  ['is down', 'slack', { status: 503, retryAfter: '1' }, 'Slack is temporarily unavailable. TolvaneMail will retry.'],
-  ['is out of reach', 'discord', 'no answer', 'The notification service could not be reached. TolvaneMail will retry.'],
-  ['says nothing', 'discord', 'silence', 'The notification service timed out. TolvaneMail will retry.'],
-  ['stops in the body', 'telegram', 'answer stalls', 'The notification service timed out. TolvaneMail will retry.'],
+  ['is down', 'slack', { status: 503, retryAfter: '1' }, 'Slack is temporarily unavailable. Try again later.'],
+  ['breaks off', 'discord', 'no answer', 'The notification service could not be reached. Try again.'],
+  ['says nothing', 'discord', 'silence', 'The notification service timed out. Try again.'],
+  ['stops in the body', 'telegram', 'answer stalls', 'The notification service timed out. Try again.'],
   ['is cut off in the body', 'telegram', 'answer cut off', 'Telegram returned an unreadable response. Try again.'],
 ])('an alert is tried three times when the service %s, and then the card says so', async (_, service, fault, error) => {
   const { tolvane, chat, clock, connect, review, settled, outbox, pass } = await alertApp()
   await connect(service)
-  const before = chat.requests.length
+  const messages = () => chat.requests.filter(({ method }) => method === 'POST').length
+  const before = messages()
   const tried = async (times: number) => {
-    await expect.poll(() => chat.requests.length - before, { interval: 1 }).toBe(times)
+    await expect.poll(() => messages() - before, { interval: 1 }).toBe(times)
     if (fault === 'silence' || fault === 'answer stalls') await clock.advance(10_000)
     await settled()
   }
-  chat.fault = () => fault
+  chat.fault = ({ method }) => (method === 'POST' ? fault : null) // the service itself is there
   await review(thread('offer'))
   await tried(1)
   expect(await tolvane.remoteNotificationStatus()).toMatchObject({ state: 'connected', queuedCount: 1 })
@@ -73,6 +74,49 @@ test('after an hour offline everything arrives once, however seldom the service 
   expect(subjects).toEqual(threads.map(({ subject }) => subject))
 })
 
+test.each<[string, Fault, string]>([
+  ['nobody answers', 'no answer', 'The notification service could not be reached. TolvaneMail will retry.'],
+  ['everything is too much', { status: 429 }, 'Slack is rate limiting alerts. TolvaneMail will retry.'],
+  [
+    'everything is too much, but for no time',
+    { status: 429, retryAfter: '0' },
+    'Slack is rate limiting alerts. TolvaneMail will retry.',
+  ],
+])('a service where %s for hours costs no alert, and the card says so meanwhile', async (_, fault, error) => {
+  const { tolvane, chat, connect, review, arrived, pass } = await alertApp()
+  await connect('slack')
+  const before = chat.requests.length
+  chat.fault = () => fault
+  const status = () => tolvane.remoteNotificationStatus()
+  for (const id of ['a', 'b']) await review(thread(id))
+  await pass(9 * MINUTE_MS)
+  expect(await status()).toMatchObject({ state: 'connected', queuedCount: 2 })
+  await pass(3 * HOUR_MS)
+  await review(thread('c'))
+  await pass(MINUTE_MS)
+  expect(await status()).toMatchObject({ state: 'error', error, requiresAction: true, queuedCount: 3 })
+  expect(chat.requests.length - before).toBeLessThan(2 * 195) // however many alerts wait
+
+  chat.fault = () => null
+  await pass(MINUTE_MS)
+  expect(arrived().map((text) => /About \w/.exec(text)?.[0])).toEqual(['About a', 'About b', 'About c'])
+  expect(await status()).toMatchObject({ state: 'connected', queuedCount: 0 })
+})
+
+test('a router that lets everything vanish costs an alert no try', async () => {
+  const { chat, clock, connect, review, settled, outbox } = await alertApp()
+  await connect('telegram')
+  const before = chat.requests.length
+  chat.fault = () => 'silence'
+  await review(thread('offer'))
+  for (const asked of [1, 2]) {
+    await expect.poll(() => chat.requests.length - before, { interval: 1 }).toBe(asked)
+    await clock.advance(10_000)
+  }
+  await settled()
+  expect(outbox().at(-1)).toMatchObject({ status: 'queued', attempts: 0 })
+})
+
 test('a service that asks for rest gets it', async () => {
   const { chat, clock, connect, review, settled, arrived, pass } = await alertApp()
   await connect('slack')
@@ -82,10 +126,12 @@ test('a service that asks for rest gets it', async () => {
   await expect.poll(() => chat.requests.length - before).toBe(1)
   await settled()
   chat.fault = () => null
-  await clock.advance(30 * MINUTE_MS - 1) // longer than half an hour nobody waits
+  await review(thread('d'))
+  await settled()
+  await clock.advance(30 * MINUTE_MS - 1001) // longer than half an hour nobody waits
   expect(chat.requests.length - before).toBe(1)
   await pass(MINUTE_MS)
-  expect(arrived()).toHaveLength(3)
+  expect(arrived()).toHaveLength(4)
 })
 
 test('a channel that is replaced while a request is out loses its alerts, and the new one gets its own', async () => {
@@ -117,7 +163,7 @@ test('alerts that came back with an old store are not for the channel that is co
   expect(outbox().filter(({ status }) => status === 'cancelled')).toHaveLength(1)
 })
 
-test('a quit waits for no service, and the next start sends what was under way', async () => {
+test('a quit waits for no service, and the next start sends the alert that was under way, but no test', async () => {
   const errors = vi.spyOn(console, 'error')
   const { tolvane, chat, clock, connect, review, restart, arrived } = await alertApp()
   await connect('slack')
@@ -135,7 +181,7 @@ test('a quit waits for no service, and the next start sends what was under way',
 
   chat.fault = () => null
   await services.outboxDelivery.kick()
-  expect(arrived()).toEqual([expect.stringContaining('About offer'), expect.stringContaining('test alert')])
+  expect(arrived()).toEqual([expect.stringContaining('About offer')])
 })
 
 test('a pause lasts, and a test alert gets through it past all that waits', async () => {
@@ -155,7 +201,7 @@ test('a pause lasts, and a test alert gets through it past all that waits', asyn
   expect(arrived()).toEqual([test])
   await clock.advance(1000)
   chat.fault = () => 'no answer'
-  const unreachable = 'The notification service could not be reached. TolvaneMail will retry.'
+  const unreachable = 'The notification service could not be reached. Try again.'
   await expect(tolvane.testRemoteNotification()).rejects.toThrow(unreachable)
   expect(await tolvane.remoteNotificationStatus()).toMatchObject({
     state: 'error',

@@ -5,7 +5,7 @@ import type { OutboxItem, RemoteNotificationOutboxRepo } from '@tolvane/core/rep
 import type { SettingsRepo } from '@tolvane/core/repos/settings/settings.ts'
 import type { SecretStore } from '@tolvane/core/secret-store.ts'
 import { testAlert } from './alert-texts.ts'
-import { type DeliveryError, deliveryFailure, type Network, sendPayload } from './chat-services.ts'
+import { commonObstacle, deliveryFailure, type Network, sendPayload } from './chat-services.ts'
 import { type RemoteCredential, readCredential } from './credential.ts'
 
 export interface OutboxDeliveryOptions {
@@ -31,6 +31,8 @@ export class OutboxDelivery {
   /** There may be more to do than it saw when it began. */
   #isKickedAgain = false
   #cancelTimer = () => {}
+  /** What kept one alert from that channel would keep all others too. */
+  #rest = { channelId: '', untilMs: 0 }
 
   constructor(options: OutboxDeliveryOptions) {
     this.#options = options
@@ -53,14 +55,17 @@ export class OutboxDelivery {
 
   /** Sends it at once, paused or not, and never again by itself. It fails with a sentence for the user. */
   async sendTest(channel: RemoteCredential): Promise<void> {
-    const { outbox, network } = this.#options
+    const { db, outbox, network } = this.#options
     const now = network.clock.now()
     const alert = testAlert(channel, randomUUID())
     outbox.queue(alert, now)
     const queued = outbox.due(now, Number.MAX_SAFE_INTEGER).find(({ eventKey }) => eventKey === alert.eventKey)
     const begun = queued && outbox.claim(queued.id, now)
     if (!begun) throw new Error('The test alert could not be queued.')
-    const failure = await this.#send(begun, channel, { isOnlyAttempt: true })
+    const failure = await sendPayload(network, channel, begun).then(() => null, deliveryFailure)
+    const endedAt = network.clock.now()
+    if (db.open && !failure) outbox.delivered(begun.id, endedAt)
+    if (db.open && failure) outbox.failed(begun.id, failure.message, { permanent: true }, endedAt)
     if (failure) throw failure
   }
 
@@ -72,49 +77,43 @@ export class OutboxDelivery {
     const isOpen = () => db.open && settings.notifications().remoteAlerts
     if (!channel || !isOpen()) return null
     if (!isOnline()) return MINUTE_MS
+    const restsUntilMs = () => (this.#rest.channelId === channel.channelId ? this.#rest.untilMs : 0)
     for (const alert of outbox.due(clock.now())) {
-      if (alert.channelId === channel.channelId) {
-        const failure = await this.#deliver(alert, channel)
-        if (!isOpen()) return null
-        // The others would be refused too, and after three times they are given up.
-        if (failure?.isRateLimit) return failure.retryAfterMs ?? MINUTE_MS
-      } else {
-        outbox.cancelChannel(alert.channelId, clock.now())
-      }
+      if (alert.channelId !== channel.channelId) outbox.cancelChannel(alert.channelId, clock.now())
+      else if (restsUntilMs() <= clock.now().getTime()) await this.#deliver(alert, channel)
+      if (!isOpen()) return null
     }
     const next = outbox.nextDueAt(channel.channelId)
-    return next === null ? null : new Date(next).getTime() - clock.now().getTime()
+    return next === null ? null : Math.max(new Date(next).getTime(), restsUntilMs()) - clock.now().getTime()
   }
 
-  async #deliver(alert: OutboxItem, channel: RemoteCredential): Promise<DeliveryError | null> {
+  async #deliver(alert: OutboxItem, channel: RemoteCredential): Promise<void> {
     const { settings, outbox, network } = this.#options
     const now = network.clock.now()
     if (!mayDeliver(settings.notifications(), outbox.isAboutSafety(alert), now)) {
       outbox.postpone(alert.id, nextFullHour(now), now) // it was held up until quiet hours had begun
-      return null
+      return
     }
     const begun = outbox.claim(alert.id, now) // none when it was called off meanwhile
-    return begun && this.#send(begun, channel)
+    if (begun) await this.#send(begun, channel)
   }
 
-  /** Gives why the alert didn't arrive, or null. */
-  async #send(
-    alert: OutboxItem,
-    channel: RemoteCredential,
-    { isOnlyAttempt = false } = {},
-  ): Promise<DeliveryError | null> {
+  async #send(alert: OutboxItem, channel: RemoteCredential): Promise<void> {
     const { db, outbox, network } = this.#options
     const failure = await sendPayload(network, channel, alert).then(() => null, deliveryFailure)
-    if (!db.open) return failure // the application has quit; the next start sends the alert again
+    const obstacle = failure && (await commonObstacle(network, channel, failure))
+    if (!db.open) return // the application has quit; the next start sends the alert again
     const now = network.clock.now()
-    if (failure) {
-      const waitMs = failure.retryAfterMs ?? (alert.attempts === 1 ? MINUTE_MS : 5 * MINUTE_MS)
-      const retryAt = new Date(now.getTime() + waitMs)
-      outbox.failed(alert.id, failure.message, { permanent: isOnlyAttempt || failure.permanent, retryAt }, now)
+    if (!failure) return outbox.delivered(alert.id, now)
+
+    const ownWaitMs = obstacle || alert.attempts === 1 ? MINUTE_MS : 5 * MINUTE_MS
+    const retryAt = new Date(now.getTime() + (failure.retryAfterMs || ownWaitMs)) // no wait at all would never end
+    if (obstacle) {
+      this.#rest = { channelId: channel.channelId, untilMs: retryAt.getTime() }
+      outbox.heldUp(alert.id, obstacle, retryAt, now)
     } else {
-      outbox.delivered(alert.id, now)
+      outbox.failed(alert.id, failure.message, { permanent: failure.permanent, retryAt }, now)
     }
-    return failure
   }
 
   #startAfter(waitMs: number): void {

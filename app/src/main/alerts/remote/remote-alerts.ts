@@ -8,7 +8,7 @@ import {
 import type { OutboxInput, RemoteNotificationOutboxRepo } from '@tolvane/core/repos/settings/remote-notifications.ts'
 import type { SettingsRepo } from '@tolvane/core/repos/settings/settings.ts'
 import type { SecretStore } from '@tolvane/core/secret-store.ts'
-import type { DayCounts } from '../evening-digest.ts'
+import type { DayCounts } from '../day-counts.ts'
 import { type AlertedThread, eveningAlert, morningAlert, summaryAlert, threadAlert, triggerFor } from './alert-texts.ts'
 import { type RemoteCredential, readCredential } from './credential.ts'
 

@@ -43,7 +43,7 @@ export class RemoteChannel {
   }
 
   async status(): Promise<RemoteNotificationStatus> {
-    const { outbox, settings, credentials } = this.#options
+    const { outbox, settings, credentials, network } = this.#options
     const channel = await readCredential(credentials)
     const queuedCount = channel ? outbox.queuedCount(channel.channelId) : 0
     const { pending } = this.#pairing
@@ -60,7 +60,7 @@ export class RemoteChannel {
     }
     if (!channel) return { state: 'disconnected', queuedCount, requiresAction: false }
     const { channelId, kind, destinationLabel } = channel
-    const error = outbox.lastError(channelId) ?? undefined
+    const error = outbox.lastError(channelId, network.clock.now()) ?? undefined
     return {
       state: error ? 'error' : settings.notifications().remoteAlerts ? 'connected' : 'paused',
       kind,

@@ -1,5 +1,5 @@
 import { randomInt, randomUUID } from 'node:crypto'
-import { isRecord } from '@tolvane/core/repos/stored-json.ts'
+import { isRecord } from '@tolvane/core/stored-json.ts'
 import type { Desktop } from '@tolvane/desktop/desktop.ts'
 import { type Network, telegramCall } from './chat-services.ts'
 import { cleanLabel, type TelegramCredential } from './credential.ts'

@@ -29,5 +29,7 @@ export function startOn(desktop: FakeDesktop) {
     setOwner: (owner: string) => settings.setRaw('owner', owner),
     backUp: (passphrase = PASSPHRASE) => backups.exportStoreBackup(window, passphrase),
     restore: (passphrase = PASSPHRASE) => backups.stageStoreRestore(window, passphrase),
+    /** The end of the application, for what is at work. */
+    stop: () => backups.stop(),
   }
 }

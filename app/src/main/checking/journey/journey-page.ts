@@ -1,4 +1,5 @@
 import type { Clock } from '@tolvane/core/clock.ts'
+import { failureText } from '@tolvane/core/failure-text.ts'
 import type { PageControl } from '@tolvane/desktop/desktop.ts'
 import {
   click,
@@ -37,7 +38,7 @@ export class JourneyPage {
     try {
       return await this.#answered(this.#page.evaluate(expression))
     } catch (error) {
-      throw new Error(`Renderer step failed: ${error instanceof Error ? error.message : error}`, { cause: error })
+      throw new Error(`Renderer step failed: ${failureText(error)}`, { cause: error })
     }
   }
 

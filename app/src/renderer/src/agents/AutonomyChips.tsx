@@ -1,6 +1,5 @@
-import { useState } from 'react'
 import type { AgentConfig, Autonomy, AutonomyAvailability } from '#shared/views/agents.ts'
-import { ipcErrorMessage } from '../ipc-error-message.ts'
+import { useProblem } from '../hooks/use-problem.ts'
 import { LABELS, ORDER } from './autonomy.ts'
 import './AutonomyChips.css'
 
@@ -15,15 +14,7 @@ export interface AutonomyChipsProps {
 
 /** How far one agent may go, and the other levels to choose from. */
 export function AutonomyChips({ agent, availability, onChange, showUnavailableReason = true }: AutonomyChipsProps) {
-  const [failure, setFailure] = useState('')
-  const choose = async (level: Autonomy) => {
-    setFailure('')
-    try {
-      await onChange(level)
-    } catch (error) {
-      setFailure(ipcErrorMessage(error))
-    }
-  }
+  const { message, attempt } = useProblem()
   const { unavailable } = availability
   return (
     <div className="autonomy-chips">
@@ -36,7 +27,7 @@ export function AutonomyChips({ agent, availability, onChange, showUnavailableRe
             aria-pressed={level === agent.autonomy}
             disabled={unavailable[level] !== undefined}
             title={unavailable[level]}
-            onClick={() => choose(level)}
+            onClick={() => attempt(async () => onChange(level))}
           >
             {LABELS[level]}
           </button>
@@ -48,9 +39,9 @@ export function AutonomyChips({ agent, availability, onChange, showUnavailableRe
             {reason}
           </p>
         ))}
-      {failure && (
+      {message && (
         <p className="autonomy-chips__failure" role="alert">
-          {failure}
+          {message}
         </p>
       )}
     </div>

@@ -98,7 +98,7 @@ test('a question shows at once, and closing waits for its answer and for the que
   await press('Remove queued command: Two?')
   await press('Close')
   expect(panel().dataset.closing).toBe('true')
-  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce())
+  await expect.poll(() => onClose.mock.calls.length).toBe(1)
 })
 
 test('a refused question comes back, or waits for an empty box', async () => {

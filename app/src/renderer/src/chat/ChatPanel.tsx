@@ -1,9 +1,10 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import type { ChatSummaryView } from '#shared/views/chat.ts'
+import { focusStops } from '../components/dialog/focus-stops.ts'
 import { useExit } from '../components/dialog/use-exit.ts'
+import { plural } from '../components/plural.ts'
 import { useDoubleClicks } from '../hooks/use-double-clicks.ts'
 import { useKeptFocus } from '../hooks/use-kept-focus.ts'
-import { plural } from '../rows/row-menu/run-row-actions.ts'
 import type { TaskContext } from '../window/task-context.ts'
 import { type ChatDraft, readChatDraft, saveChatDraft } from './conversation/chat-draft.ts'
 import type { ChatScope } from './conversation/chat-scope.ts'
@@ -64,14 +65,15 @@ export function ChatPanel(props: ChatPanelProps) {
   if (asking && !isTalking) setTalking(true)
   const isQueueing = asking !== null || queue.length > 0
   const [stoodAtRow] = useState(placement !== 'docked')
-  useKeptFocus(panel)
+  useKeptFocus(panel, { cards: '.chat-offer' })
   useOpeningCaret(box)
-  useWayBack(panel, () => (stoodAtRow ? firstRow() : null) ?? home?.() ?? null)
+  const leave = useWayBack(panel, () => (stoodAtRow ? rowBehind(threadId) : undefined) ?? home?.() ?? null)
 
   const close = () => {
     const refusal = closingRefusal(state)
-    if (refusal) conversation.say(refusal)
-    else exit.begin()
+    if (refusal) return conversation.say(refusal)
+    leave()
+    exit.begin()
   }
   const pressKey = (event: KeyboardEvent) => {
     if (!event.ctrlKey && !event.metaKey) event.stopPropagation() // the view that opened the panel answers single letters
@@ -162,9 +164,11 @@ export function ChatPanel(props: ChatPanelProps) {
   )
 }
 
-/** Of the view behind. */
-function firstRow(): HTMLElement | null {
-  return document.querySelector('[data-row="1"][tabindex]')
+/** The one that the panel stood at, which an Undo may have brought back as another element, or else the first of the view. */
+function rowBehind(threadId: string | null): HTMLElement | undefined {
+  const rows = [...document.querySelectorAll<HTMLElement>('[data-thread-id]')]
+  const row = rows.find(({ dataset }) => dataset.threadId === threadId) ?? rows[0]
+  return row && (row.tabIndex < 0 ? focusStops(row)[0] : row) // a card has no stop but its buttons
 }
 
 /** Why the panel has to stay, or ''. */

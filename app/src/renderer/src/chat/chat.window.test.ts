@@ -61,7 +61,8 @@ test('through a failure, a refusal, another view and a closed window, each quest
   app.desktop.lifecycle.launchAgain()
   page = await app.mainPage()
   await button('Ask Vesk').click()
-  await log().getByText('Vesk is still reading the last one. Ask again in a moment.').waitFor()
+  await log().getByText('Vesk is thinking').waitFor()
+  expect(await log().getByRole('alert').count()).toBe(0)
   answerThree()
   await log().getByText('The answer to Four.').waitFor()
   expect(await queue().count()).toBe(0)
@@ -71,52 +72,52 @@ test('through a failure, a refusal, another view and a closed window, each quest
   )
 })
 
-test('what waits when the application quits is asked by the next start', async () => {
-  const agents = new CommandLineAgents()
-  vi.stubEnv('PATH', agents.path)
-  for (const [about, answer] of KNOWN) agents.codex.know(about, answer)
-  const { takesMs } = agents.codex.state
-  const graph = await FakeGraph.start()
-  const machine = new AppMachine(graph)
-  onTestFinished(async () => {
-    await machine.remove()
-    await graph.close()
-    agents.remove()
-  })
-  const press = (app: AppProcess, name: string) =>
-    expect
-      .poll(() =>
-        app.ask(`{
+test.each(['quit', 'kill'] as const)(
+  'after a %s the next start answers what was out and what waited, once',
+  async (end) => {
+    const agents = new CommandLineAgents()
+    vi.stubEnv('PATH', agents.path)
+    for (const [about, answer] of KNOWN) agents.codex.know(about, answer)
+    const { takesMs } = agents.codex.state
+    const graph = await FakeGraph.start()
+    const machine = new AppMachine(graph)
+    onTestFinished(async () => {
+      await machine.remove()
+      await graph.close()
+      agents.remove()
+    })
+    const press = (app: AppProcess, name: string) =>
+      expect
+        .poll(() =>
+          app.ask(`{
           const button = [...document.querySelectorAll('button')].find(({ innerText }) => /^${name}$/i.test(innerText))
           button?.click()
           button !== undefined
         }`),
-      )
-      .toBe(true)
-  const ask = (app: AppProcess, question: string) =>
-    app.ask(`{
+        )
+        .toBe(true)
+    const ask = (app: AppProcess, question: string) =>
+      app.ask(`{
       document.execCommand('insertText', false, '${question}')
       const enter = new KeyboardEvent('keydown', { key: 'Enter', bubbles: true, cancelable: true })
       document.activeElement.dispatchEvent(enter)
     }`)
 
-  agents.codex.change({ takesMs: { ...takesMs, answer: 3_600_000 } })
-  const first = await machine.launch()
-  await press(first, 'Ask Vesk')
-  await expect.poll(() => first.ask(`document.activeElement.matches('.question-box__text')`)).toBe(true)
-  await expect.poll(() => first.ask(`document.querySelector('.empty-conversation') !== null`)).toBe(true)
-  for (const question of ['One?', 'Two?', 'Three?']) await ask(first, question)
-  await expect.poll(() => agents.codex.completions().length).toBe(1)
-  for (const pid of agents.codex.completions()[0]?.pids ?? []) process.kill(pid)
-  await press(first, 'Resume queue')
-  await expect.poll(() => first.ask(SAID)).toContain('Two?')
-  await first.quit()
+    agents.codex.change({ takesMs: { ...takesMs, answer: 3_600_000 } })
+    const first = await machine.launch()
+    await press(first, 'Ask Vesk')
+    await expect.poll(() => first.ask(`document.activeElement.matches('.question-box__text')`)).toBe(true)
+    await expect.poll(() => first.ask(`document.querySelector('.empty-conversation') !== null`)).toBe(true)
+    for (const question of ['One?', 'Two?', 'Three?']) await ask(first, question)
+    await expect.poll(() => agents.codex.completions().length).toBe(1)
+    await first[end]()
 
-  agents.codex.change({ takesMs })
-  const next = await machine.launch()
-  await press(next, 'Ask Vesk')
-  await expect.poll(() => next.ask(SAID)).toContain('The answer to Three.')
-  const answers = ((await next.ask(SAID)) as string[]).filter((turn) => turn.startsWith('The answer'))
-  expect(answers).toEqual(['The answer to Two.', 'The answer to Three.'])
-  await next.quit()
-})
+    agents.codex.change({ takesMs })
+    const next = await machine.launch()
+    await press(next, 'Ask Vesk')
+    await expect.poll(() => next.ask(SAID)).toContain('The answer to Three.')
+    const turns = (await next.ask(SAID)) as string[]
+    expect(turns.join(' ')).toBe('One? The answer to One. Two? The answer to Two. Three? The answer to Three.')
+    await next.quit()
+  },
+)

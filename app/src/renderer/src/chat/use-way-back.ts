@@ -3,9 +3,10 @@ import { openerInPage, rememberOpener, useOpener } from '../components/dialog/op
 
 /**
  * When the panel goes with the focus in it, that returns to where the panel was opened from. `home` names what has it when
- * nothing of that is left, and may be drawn in place of the panel.
+ * nothing of that is left, and may be drawn in place of the panel. What this gives does so earlier, for a panel that begins to
+ * close: the next key is meant for what is behind it already.
  */
-export function useWayBack(panel: RefObject<HTMLElement | null>, home: () => HTMLElement | null): void {
+export function useWayBack(panel: RefObject<HTMLElement | null>, home: () => HTMLElement | null): () => void {
   const opener = useOpener()
   const goBack = useEffectEvent(() => {
     const target = openerInPage(opener)
@@ -19,4 +20,5 @@ export function useWayBack(panel: RefObject<HTMLElement | null>, home: () => HTM
       if (element?.contains(document.activeElement)) goBack()
     }
   }, [panel, opener])
+  return () => (openerInPage(opener) ?? home() ?? panel.current)?.focus() // the panel at least writes down no key
 }

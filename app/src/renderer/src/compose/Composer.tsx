@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react'
 import { useKeptFocus } from '../hooks/use-kept-focus.ts'
-import { DraftEditor } from './DraftEditor.tsx'
+import { DraftEditor, type DraftEditorProps } from './DraftEditor.tsx'
 import { useComposeDraft } from './draft/use-compose-draft.ts'
 import { OpeningLine } from './OpeningLine.tsx'
 import { SentLine } from './SentLine.tsx'
@@ -10,12 +10,10 @@ import './Composer.css'
 /** Long enough to read where it went. */
 const SENT_SHOWN_MS = 1500
 
-export interface ComposerProps {
+export interface ComposerProps extends Pick<DraftEditorProps, 'autoFocus'> {
   readonly draftId: string
   /** It is the whole window, and closes it when it is done. */
   readonly popout?: boolean
-  /** Where the caret goes in a draft that the user has just opened. Without it, the focus stays where it is. */
-  readonly autoFocus?: 'to' | 'body'
   /** A higher number brings the caret into a draft that is open already. */
   readonly focusKey?: number
   /** The composer is to go. */

@@ -3,7 +3,6 @@ import type { ComposeDraftView } from '#shared/views/compose.ts'
 import { Button } from '../components/Button.tsx'
 import { TextArea } from '../components/TextArea.tsx'
 import { composeAutoFocus } from './auto-focus.ts'
-import type { ComposerProps } from './Composer.tsx'
 import type { EditorState } from './draft/editor-state.ts'
 import type { ComposeDraft } from './draft/use-compose-draft.ts'
 import { AttachmentList } from './files/AttachmentList.tsx'
@@ -25,11 +24,13 @@ import { useEndInView } from './use-end-in-view.ts'
 import { useOpeningFocus } from './use-opening-focus.ts'
 import type { SendCapability } from './use-send-capability.ts'
 
-export interface DraftEditorProps extends Pick<ComposerProps, 'autoFocus'> {
+export interface DraftEditorProps {
   readonly draft: ComposeDraftView
   readonly compose: ComposeDraft
   readonly capability: SendCapability
   readonly popout: boolean
+  /** Where the caret goes in a draft that the user has just opened. Without it, the focus stays where it is. */
+  readonly autoFocus?: 'to' | 'body'
   readonly focusKey: number
   /** Takes the composer away. */
   readonly close: () => void

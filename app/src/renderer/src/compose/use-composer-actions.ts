@@ -4,6 +4,7 @@ import type { ComposeDraftView } from '#shared/views/compose.ts'
 import { singleFlight } from '../hooks/single-flight.ts'
 import { ipcErrorMessage } from '../ipc-error-message.ts'
 import { withKeysHeld } from '../window/held-keys.ts'
+import { leaveDraft } from '../window/resume.ts'
 import { OPEN_SIGNATURE_EVENT, sendWindowEvent } from '../window/window-events.ts'
 import type { ComposeDraft } from './draft/use-compose-draft.ts'
 import type { ConfirmKind } from './foot/ConfirmRow.tsx'
@@ -139,7 +140,9 @@ export function useComposerActions(
     popOut: () => once.leave(moveOut),
     addSignature: () =>
       once.leave(async () => {
-        if (await saveBeforeLeaving()) sendWindowEvent(OPEN_SIGNATURE_EVENT)
+        if (!(await saveBeforeLeaving())) return
+        leaveDraft(id)
+        sendWindowEvent(OPEN_SIGNATURE_EVENT)
       }),
   }
 }

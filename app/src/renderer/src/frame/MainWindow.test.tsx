@@ -128,7 +128,7 @@ test('the sidebar gets a number for every destination', async () => {
 
 test('other components ask for a refresh, and for the failures of agents', async () => {
   await open()
-  const refreshes = () => fake.calls('storeStatus').length
+  const refreshes = () => fake.calls('connectionStatus').length
   sendWindowEvent('tolvane:refresh')
   sendWindowEvent('tolvane:refresh')
   expect(refreshes()).toBe(2)

@@ -1,9 +1,11 @@
 import { useState } from 'react'
+import { isAgentOn } from '../agents/is-agent-on.ts'
 import { Sidebar } from '../sidebar/Sidebar.tsx'
 import { OPEN_SIGNATURE_EVENT, useWindowEvent } from '../window/window-events.ts'
 import { ChatLauncher } from './chat/ChatLauncher.tsx'
 import { useChat } from './chat/use-chat.ts'
 import { useAppCommands } from './commands/use-app-commands.ts'
+import { focusOf } from './navigation/navigation.ts'
 import { useNavigation } from './navigation/use-navigation.ts'
 import { CommandPalette } from './palette/CommandPalette.tsx'
 import { queueDepth, sidebarCounts } from './status/sidebar-counts.ts'
@@ -53,7 +55,7 @@ export function MainWindow() {
     <div className="app-shell">
       <Sidebar
         view={view}
-        focus={view === 'mail' ? navigation.mailRouteFocus : navigation.triageFocus}
+        focus={focusOf(navigation)}
         onNavigate={navigate}
         counts={sidebarCounts(system)}
         routes={system.routes}
@@ -71,7 +73,7 @@ export function MainWindow() {
         {...system}
         open={palette.isOpen}
         onClose={palette.close}
-        veskEnabled={agentConfigs?.find(({ id }) => id === 'vesk')?.enabled ?? true}
+        veskEnabled={isAgentOn(agentConfigs, 'vesk')}
         onNavigate={navigate}
         onRefresh={refresh}
         onNewMessage={newMessage.start}

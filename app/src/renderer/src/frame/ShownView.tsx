@@ -1,3 +1,4 @@
+import { isAgentOn } from '../agents/is-agent-on.ts'
 import { Agents } from '../views/agents/Agents.tsx'
 import { Board } from '../views/board/Board.tsx'
 import { Brief } from '../views/brief/Brief.tsx'
@@ -37,7 +38,7 @@ export function ShownView({ navigation, system, requests, chat, updates, ...even
     onRefresh: system.refresh,
     onNavigate: navigate,
   }
-  const isVeskOn = system.agentConfigs?.find(({ id }) => id === 'vesk')?.enabled !== false
+  const isVeskOn = isAgentOn(system.agentConfigs, 'vesk')
   const forMail = {
     ...shared,
     onRouteChange: navigation.setMailRouteFocus,
@@ -67,11 +68,18 @@ export function ShownView({ navigation, system, requests, chat, updates, ...even
     case 'brief':
       return <Brief {...shared} />
     case 'triage':
-      return <Triage {...shared} focus={navigation.triageFocus} navigation={navigation.count} />
+      return (
+        <Triage
+          {...shared}
+          focus={navigation.triageFocus}
+          threadInView={navigation.triageThread}
+          navigation={navigation.count}
+        />
+      )
     case 'board':
       return <Board {...shared} />
     case 'tasks':
-      return <Tasks {...forTasks('tasks')} />
+      return <Tasks {...forTasks('tasks')} focus={navigation.taskFocus} navigation={navigation.count} />
     case 'cal':
       return <Calendar {...forTasks('cal')} />
     case 'agents':

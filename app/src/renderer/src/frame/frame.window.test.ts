@@ -32,6 +32,20 @@ test('every view has a heading and something to say', async () => {
   }
 })
 
+test('a view has the same edges whether it scrolls or not', async () => {
+  const edgesOf = async (view: string, title: string) => {
+    await app.desktop.windows.all()[0]?.setHash(view)
+    await page.getByRole('heading', { name: title, level: 1 }).waitFor()
+    const scrolls = await page.locator('main').evaluate((main) => main.scrollHeight > main.clientHeight)
+    const head = await page.locator('main header').first().boundingBox()
+    return { scrolls, edges: [head?.x, head?.width] }
+  }
+  const long = await edgesOf('agents', 'Agents')
+  const short = await edgesOf('log', 'Activity log')
+  expect([long.scrolls, short.scrolls]).toEqual([true, false])
+  expect(short.edges).toEqual(long.edges)
+})
+
 test('the window is used by keys alone, and a reload keeps the place', async () => {
   await page.locator('[data-item="tasks"]').click()
   await page.getByTitle('Agents that run on new mail').focus()
@@ -43,4 +57,15 @@ test('the window is used by keys alone, and a reload keeps the place', async () 
   await page.getByRole('heading', { name: 'Agents' }).waitFor()
   await page.goBack()
   await page.getByRole('heading', { name: 'Tasks' }).waitFor()
+})
+
+test('a command leads to a view, and Tab into it', async () => {
+  await page.locator('main button').first().focus()
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('memory')
+  await page.keyboard.press('Enter')
+  await page.getByRole('heading', { name: 'Memory' }).waitFor()
+  await page.locator('.command-palette-panel').waitFor({ state: 'detached' })
+  await page.keyboard.press('Tab')
+  expect(await page.locator('main :focus').count()).toBe(1)
 })

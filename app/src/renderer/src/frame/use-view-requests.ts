@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import type { MailSearchRequest } from '../views/mail/Inbox.tsx'
+import type { MailSearchRequest } from '../views/mail/state/use-search-requests.ts'
 import type { Navigate, ViewId } from '../window/view-ids.ts'
 
 export interface ViewRequests {

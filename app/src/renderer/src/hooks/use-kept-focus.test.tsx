@@ -35,6 +35,35 @@ test('the focus goes from what is gone to what comes next, unless the user had l
   expect(document.activeElement).toBe(document.body)
 })
 
+function Offers({ decided }: { readonly decided: readonly string[] }) {
+  const around = useRef<HTMLDivElement>(null)
+  useKeptFocus(around, { cards: '.offer' })
+  return (
+    <div ref={around}>
+      {['Hide', 'Snooze'].map((name) => (
+        <article key={`${name} ${decided.includes(name)}`} className="offer" aria-label={name}>
+          <p>
+            <button type="button">{decided.includes(name) ? 'Undo' : `${name} it`}</button>
+          </p>
+        </article>
+      ))}
+    </div>
+  )
+}
+
+test('no other button comes under a key that has just decided about a card', async () => {
+  const { rerender } = render(<Offers decided={[]} />)
+  for (const [name, decided] of [
+    ['Hide', ['Hide']],
+    ['Snooze', ['Hide', 'Snooze']],
+  ] as const) {
+    screen.getByText(`${name} it`).focus()
+    rerender(<Offers decided={decided} />)
+    await Promise.resolve()
+    expect(document.activeElement).toBe(screen.getByRole('article', { name }))
+  }
+})
+
 test('what goes while a dialog covers it has handed the focus on when the dialog has gone', async () => {
   const { rerender } = render(<Steps buttons={['Save', 'Sign in', 'Connect']} />)
   screen.getByText('Sign in').focus()

@@ -1,13 +1,27 @@
 import { type RefObject, useEffect } from 'react'
 import { focusStops } from '../components/dialog/focus-stops.ts'
 
+export interface KeptFocusOptions {
+  /** Finds elements whose rows keep to themselves: behind the last one comes the one before. */
+  readonly lists?: string
+  /**
+   * Finds elements whose buttons decide something. When the pressed one has gone, its card gets the focus, since a second press
+   * must not undo the first or decide about the next card. Tab goes on from there.
+   */
+  readonly cards?: string
+}
+
+const NONE = ':not(*)'
+
 /**
  * When what has the focus leaves the element, what now stands in its place gets it, or what comes next. Else it would fall to
  * the page, and whoever works by keys would begin at the window's first control again. What goes while a dialog covers it is
- * replaced when the dialog has closed. `lists` finds elements whose rows keep to themselves: behind the last one comes the
- * one before.
+ * replaced when the dialog has closed.
  */
-export function useKeptFocus(around: RefObject<HTMLElement | null>, lists = ':not(*)'): void {
+export function useKeptFocus(
+  around: RefObject<HTMLElement | null>,
+  { lists = NONE, cards = NONE }: KeptFocusOptions = {},
+): void {
   useEffect(() => {
     const element = around.current
     if (!element) return
@@ -31,6 +45,11 @@ export function useKeptFocus(around: RefObject<HTMLElement | null>, lists = ':no
       if (isCovered()) return
       focused = null
       if (!gap?.target.isConnected || document.activeElement !== document.body) return
+      const card = cardAt(gap, cards)
+      if (card) {
+        card.tabIndex = -1
+        return card.focus({ preventScroll: true })
+      }
       const list = gap.target as HTMLElement
       const isList = list.matches(lists) && focusStops(list).length > 0
       stopAfter(gap, isList ? list : element)?.focus()
@@ -44,7 +63,14 @@ export function useKeptFocus(around: RefObject<HTMLElement | null>, lists = ':no
       element.removeEventListener('focusout', leave)
       observer.disconnect()
     }
-  }, [around, lists])
+  }, [around, lists, cards])
+}
+
+/** The one that has lost something, or has taken the place of another. */
+function cardAt({ target, previousSibling }: MutationRecord, cards: string): HTMLElement | null {
+  const inPlace = previousSibling?.isConnected ? previousSibling.nextSibling : target.firstChild
+  const card = (target as HTMLElement).closest<HTMLElement>(cards)
+  return card ?? (inPlace instanceof HTMLElement && inPlace.matches(cards) ? inPlace : null)
 }
 
 /** The first stop behind the gap, or the last of all. */

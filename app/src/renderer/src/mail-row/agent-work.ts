@@ -1,6 +1,6 @@
 import type { DraftingOutcome, MailAgent } from '../agents/drafting-words.ts'
+import { plural } from '../components/plural.ts'
 import { ipcErrorMessage } from '../ipc-error-message.ts'
-import { plural } from '../rows/row-menu/run-row-actions.ts'
 import { sendWindowEvent } from '../window/window-events.ts'
 import { type MenuLoop, type MenuPassReport, menuLoop, menuLoopFailure } from './menu-loop.ts'
 

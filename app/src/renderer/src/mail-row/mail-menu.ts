@@ -1,5 +1,5 @@
 import type { MenuAction, MenuItem } from '../components/menu/menu-items.ts'
-import { countSuffix } from '../rows/row-menu/run-row-actions.ts'
+import { countSuffix } from '../components/plural.ts'
 
 /** The clicked row, as its menu sees it. */
 export interface MailMenuTarget {

@@ -3,6 +3,7 @@ import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
 import { useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { AgentFailureIncidentView, DrafterOutcome, TaskerOutcome } from '#shared/views/agent-runs.ts'
+import type { ThreadMessageView } from '#shared/views/mail.ts'
 import { menuable } from '../components/context-menu/menu-anchor.ts'
 import { useMailRowMenu } from './use-mail-row-menu.tsx'
 
@@ -120,6 +121,17 @@ test('a menu outside the selection leaves it alone', async () => {
   expect(bridge.calls('completeThread')).toEqual([['5', '2026-03-05']]) // what came later is not closed unseen
   expect(strip()).toBe('Marked 1 thread done')
   expect(rows).toEqual(['1', '2'])
+})
+
+test('a thread that somebody has written on since is left open, and that is said', async () => {
+  await show('1', '2')
+  bridge.answers.completeThread = (id) => (id === '1' ? null : `done ${id}`)
+  bridge.answers.threadMessages = () => [{ isFromMe: false, receivedAt: '2026-03-01T09:00' } as ThreadMessageView]
+  await choose('1', 'Mark 2 threads done')
+  const left = 'Left 1 thread open — new mail has come in, and shows here once it is judged'
+  expect(strip()).toBe(`Marked 1 thread done · ${left}`)
+  await choose('1', 'Mark done')
+  expect(strip()).toBe(left)
 })
 
 test('the only ticked thread loses its tick with its row', async () => {

@@ -2,6 +2,7 @@ import { type ReactNode, use, useState } from 'react'
 import type { AgentConfig } from '#shared/views/agents.ts'
 import type { IsoTime } from '#shared/views/values.ts'
 import type { MailAgent } from '../agents/drafting-words.ts'
+import { isAgentOn } from '../agents/is-agent-on.ts'
 import type { MenuAnchor } from '../components/context-menu/menu-anchor.ts'
 import { useLatest } from '../hooks/use-latest.ts'
 import { useRowMenu } from '../rows/row-menu/use-row-menu.tsx'
@@ -53,7 +54,7 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
   const openRowChat = use(OpenRowChat)
   const [newTask, setNewTask] = useState<MailRowPlace | null>(null)
   const latest = useLatest(options)
-  const isOn = (agent: string) => agents?.find(({ id }) => id === agent)?.enabled !== false
+  const isOn = (agent: string) => isAgentOn(agents, agent)
 
   /** What the user has ticked meanwhile stays ticked. */
   const untickDone = (threadIds: readonly string[], remainingIds: readonly string[]) => {
@@ -88,7 +89,9 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
     })
   const add = async (place: MailRowPlace, task: NewTask) => {
     const write = (threadId: string) => addTask({ ...task, threadId })
-    const outcome = await runner.run([place.target.threadId], write, () => `Added “${task.title}”`, 'caller')
+    const outcome = await runner.run([place.target.threadId], write, () => `Added “${task.title}”`, {
+      feedback: 'caller',
+    })
     if (outcome.state === 'error') throw new Error(outcome.text) // the form says it, with all that was typed
     setNewTask(null)
     notice.tell(place, 'task', outcome, REMOVE_TASK)
@@ -102,19 +105,22 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
     const place = { target, at }
     const isSelected = selection.size > 1 && selection.has(target.threadId)
     const threadIds = isSelected ? [...selection] : [target.threadId]
-    const shown = new Map(threadIds.map((id) => [id, newestShown?.(id)])) // now: the rows may be read again meanwhile
+    const times = new Map(threadIds.map((id) => [id, newestShown?.(id)])) // now: the rows may be read again meanwhile
+    const shown = (id: string) => times.get(id)
     const incident = openFailureOf(failures, threadIds)
     const isBesideRow = (action: MailMenuActionId) =>
       mailActionDisplay(action, threadIds.length, at.element !== undefined) === 'attached'
 
-    const carryOut = async ({ change, describe }: ThreadChange) => {
-      const { remainingTargetIds } = await runner.run(threadIds, (id) => change(id, shown.get(id)), describe)
+    const carryOut = async ({ change, describe, explain }: ThreadChange) => {
+      const { remainingTargetIds } = await runner.run(threadIds, (id) => change(id, shown(id)), describe, {
+        explain: async (unchangedIds) => explain?.(unchangedIds, shown),
+      })
       untickDone(threadIds, remainingTargetIds)
     }
     const mark = async (unread: boolean) => {
       const marking = unread ? MARK_UNREAD : CLEAR_UNREAD
       if (!isBesideRow(unread ? 'mark-unread' : 'mark-read')) return carryOut(marking)
-      const outcome = await runner.run(threadIds, marking.change, marking.describe, 'caller')
+      const outcome = await runner.run(threadIds, marking.change, marking.describe, { feedback: 'caller' })
       notice.tell(place, unread ? 'unread' : 'read', outcome)
     }
     const ask = (agent: MailAgent, action: MailMenuActionId) =>

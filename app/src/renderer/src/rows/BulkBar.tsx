@@ -24,3 +24,12 @@ export function BulkBar({ tone = 'neutral', label = 'Actions on the selected thr
 export function BulkCount({ children }: { readonly children: ReactNode }) {
   return <span className="bulk-count">{children}</span>
 }
+
+/** What has come of something. It takes the room that the buttons leave. */
+export function BulkSentence({ isError = false, children }: { readonly isError?: boolean; readonly children: string }) {
+  return (
+    <span className="bulk-sentence" role={isError ? 'alert' : 'status'}>
+      {children}
+    </span>
+  )
+}

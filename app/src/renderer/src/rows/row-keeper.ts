@@ -6,6 +6,7 @@ export function rowKeeper(element: HTMLElement, scroller: Element, rows: string)
   /** Both in what scrolls, so that scrolling alone is no change. */
   let held: { readonly row: Element; readonly top: number; readonly scrollTop: number } | null = null
   let room = { above: 0, below: 0 }
+  let lastFocused: Element | null = null
 
   const offsetOf = (part: Element) =>
     part.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop
@@ -18,8 +19,14 @@ export function rowKeeper(element: HTMLElement, scroller: Element, rows: string)
     const { left, width, top } = scroller.getBoundingClientRect()
     return document.elementFromPoint(left + width / 2, top + 1)
   }
+  /** A row's menu lies elsewhere in the page. While it is open, the row that it belongs to is worked on. */
+  const workedOn = () => {
+    const active = document.activeElement
+    if (element.contains(active)) return active
+    return active?.closest('[role="menu"]') ? lastFocused : null
+  }
   const hold = () => {
-    const focused = rowAround(element.contains(document.activeElement) ? document.activeElement : null)
+    const focused = rowAround(workedOn())
     const isFocusedInView = focused && isInView(focused)
     const row = isFocusedInView ? focused : rowAround(element.querySelector(`${rows}:hover`) ?? uppermost())
     held = row ? { row, top: offsetOf(row), scrollTop: scroller.scrollTop } : null
@@ -58,7 +65,11 @@ export function rowKeeper(element: HTMLElement, scroller: Element, rows: string)
     scrollTo(scroller.scrollTop, room.below)
     hold()
   }
-  return { hold, settle, follow }
+  /** Something in the list has got the focus. */
+  const focus = (part: Element) => {
+    lastFocused = part
+  }
+  return { hold, settle, follow, focus }
 }
 
 function isAtEnd({ scrollTop, clientHeight, scrollHeight }: Element): boolean {

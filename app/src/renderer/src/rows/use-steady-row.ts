@@ -24,6 +24,11 @@ export function useSteadyRow(screen: RefObject<HTMLElement | null>, rows: string
       clearTimeout(timer)
       timer = setTimeout(keeper.settle, RESTING_MS) // what has moved until then moves back first
     }
+    const focus = ({ target }: Event) => {
+      keeper.focus(target as Element)
+      if ((target as Element).closest(rows)) holdSoon()
+      else keeper.settle() // at once: what a press opens above the rows must not be moved out of sight
+    }
     let width = element.clientWidth
     const observer = new ResizeObserver(() => {
       const isSameWindow = width === element.clientWidth // in another one nothing is where it was
@@ -33,13 +38,13 @@ export function useSteadyRow(screen: RefObject<HTMLElement | null>, rows: string
     })
     observer.observe(element)
     scroller.addEventListener('scrollend', keeper.follow)
-    scroller.addEventListener('focusin', holdSoon)
+    scroller.addEventListener('focusin', focus)
     scroller.addEventListener('pointerover', holdSoon)
     return () => {
       clearTimeout(timer)
       observer.disconnect()
       scroller.removeEventListener('scrollend', keeper.follow)
-      scroller.removeEventListener('focusin', holdSoon)
+      scroller.removeEventListener('focusin', focus)
       scroller.removeEventListener('pointerover', holdSoon)
       settle.current = () => {}
     }

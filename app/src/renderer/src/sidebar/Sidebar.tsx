@@ -50,7 +50,7 @@ export interface SidebarProps {
 export function Sidebar(props: SidebarProps) {
   const { view, focus, counts, onNavigate, accountEmail } = props
   const list = useRef<HTMLElement>(null)
-  useKeptFocus(list, '.app-sidebar__rows')
+  useKeptFocus(list, { lists: '.app-sidebar__rows' })
   const stored = useStoredLayout(props.revision)
   const routes = useRoutes(view, focus)
   const { layout: sections, sizes } = shownSections(stored.layout, props.routes, routes.prefs, routes.list)

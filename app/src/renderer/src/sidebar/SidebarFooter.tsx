@@ -1,4 +1,5 @@
 import { color } from '@tolvane/ui/color.ts'
+import { providerLabel } from '#shared/text/mailbox-labels.ts'
 import type { MailProvider } from '#shared/views/connection.ts'
 import { Dot } from '../components/Dot.tsx'
 import { SidebarIcon } from '../components/icons/SidebarIcon.tsx'
@@ -46,7 +47,7 @@ export function SidebarFooter({ view, provider, isConnected, onNavigate }: Sideb
 }
 
 function MailboxStatus({ provider, isConnected }: Pick<SidebarFooterProps, 'provider' | 'isConnected'>) {
-  const service = provider === 'google' ? 'Gmail' : 'Outlook'
+  const service = providerLabel(provider)
   const lack = provider ? `${service} needs a new sign-in` : 'No mailbox connected'
   return (
     <div className="app-sidebar__mailbox" title={isConnected ? `${service} connected` : lack}>

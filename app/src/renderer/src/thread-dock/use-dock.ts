@@ -6,8 +6,9 @@ import { singleFlight } from '../hooks/single-flight.ts'
 import { useLatest } from '../hooks/use-latest.ts'
 import { useReading } from '../hooks/use-reading.ts'
 import { ipcErrorMessage } from '../ipc-error-message.ts'
-import { useChatChanges } from '../window/chat-changes.ts'
+import { useChangesElsewhere } from '../window/changes-elsewhere.ts'
 import type { ReplyMode } from '../window/commands/active-thread.ts'
+import { takeLeftDraft } from '../window/resume.ts'
 import { type DockView, draftAskedFor, draftFolded, draftUnfolded, foldAfterSend, REVIEW_ALL } from './dock-view.ts'
 import { cameForward, draftAnswer } from './own-window.ts'
 import { useOutsideChanges } from './use-outside-changes.ts'
@@ -77,15 +78,17 @@ export function useDock(options: DockOptions, onEmptied: () => void): Dock {
     if (openDraftId !== undefined) show(openDraftId, openDraftKey)
   }
 
-  const chatChanges = useChatChanges()
+  const elsewhere = useChangesElsewhere()
   const { refresh } = useReading({
     subject: threadId,
-    again: `${request} ${chatChanges.count}`,
+    again: `${request} ${elsewhere.count}`,
     read: () => window.tolvane.composeDrafts(1000),
     onRead(all) {
       const found = all.filter((draft) => draft.threadId === threadId)
       setDrafts(found)
       setFailure('')
+      const left = drafts === null && takeLeftDraft(found)
+      if (left) show(left.id, Date.now())
       if (found.length > 0) return
       onEmptied()
       collapse()

@@ -13,6 +13,8 @@ export interface ThreadModalProps {
   readonly meta?: string
   /** Why the thread matters. */
   readonly detail?: ReactNode
+  /** The draft that the user has come for. */
+  readonly openDraftId?: string
   /** Called once, when the exit is over. The owner removes the window then. */
   readonly onClose: () => void
   /** Something in the window was written to the store: the list behind may say otherwise. */
@@ -20,7 +22,8 @@ export interface ThreadModalProps {
 }
 
 /** A conversation over the screen that lists it, to be read and answered there. The screen keeps its place. */
-export function ThreadModal({ threadId, subject, meta, detail, onClose, onChanged }: ThreadModalProps) {
+export function ThreadModal(props: ThreadModalProps) {
+  const { threadId, subject, meta, detail, openDraftId, onClose, onChanged } = props
   const panel = useRef<HTMLDivElement>(null)
   const messages = useRef<HTMLDivElement>(null)
   const id = useId()
@@ -64,7 +67,7 @@ export function ThreadModal({ threadId, subject, meta, detail, onClose, onChange
           <ThreadReader threadId={threadId} />
         </div>
       </div>
-      <ThreadDock threadId={threadId} commandTarget={!exit.isClosing} home={messages} onChanged={onChanged} />
+      <ThreadDock {...{ threadId, openDraftId, onChanged }} commandTarget={!exit.isClosing} home={messages} />
     </ModalLayer>
   )
 }

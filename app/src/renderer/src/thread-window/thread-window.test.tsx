@@ -3,7 +3,7 @@ import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
 import { threadMessage } from '@tolvane/testkit/page/thread-message.ts'
 import { StrictMode } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { rememberedUpdateView, restoreUpdateThread, takeUpdateThread } from '../window/updates/update-resume.ts'
+import { rememberedUpdateView, restoreUpdateThread, takeUpdateThread } from '../window/resume.ts'
 import { openable } from './openable.ts'
 import { useThreadModal } from './use-thread-modal.tsx'
 

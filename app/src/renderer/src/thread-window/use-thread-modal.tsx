@@ -1,5 +1,5 @@
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
-import { rememberUpdateThread, takeUpdateThread } from '../window/updates/update-resume.ts'
+import { rememberUpdateThread, takeUpdateThread } from '../window/resume.ts'
 import { ThreadModal, type ThreadModalProps } from './ThreadModal.tsx'
 
 export interface ThreadModalAccess {
@@ -18,7 +18,7 @@ export type OpenThread = Pick<ThreadModalProps, 'threadId' | 'subject' | 'meta'>
  *     <div {...openable(() => open({ threadId, subject }))}>…</div>
  *     {modal}
  *
- * An update that restarts the application opens it again.
+ * Whoever had to leave in the middle of it, also for an update's restart, finds it open again.
  */
 export function useThreadModal(onChanged?: () => void, onClosed?: () => void): ThreadModalAccess {
   const [thread, setThread] = useState<OpenThread | null>(null)
@@ -26,7 +26,7 @@ export function useThreadModal(onChanged?: () => void, onClosed?: () => void): T
     rememberUpdateThread(next.threadId)
     setThread(next)
   }, [])
-  useUpdateThread(open)
+  useLeftThread(open)
   const close = () => {
     setThread(null)
     rememberUpdateThread()
@@ -35,7 +35,7 @@ export function useThreadModal(onChanged?: () => void, onClosed?: () => void): T
   return { open, modal: thread && <ThreadModal {...thread} onClose={close} onChanged={onChanged} /> }
 }
 
-function useUpdateThread(open: (thread: OpenThread) => void): void {
+function useLeftThread(open: (thread: OpenThread) => void): void {
   const taken = useRef<string>(undefined) // it is handed out once, and development mounts twice
   useEffect(() => {
     taken.current ??= takeUpdateThread(window.location.hash.slice(1))

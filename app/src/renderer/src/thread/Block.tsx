@@ -1,4 +1,4 @@
-import type { MessageBlock } from '#shared/text/message-blocks.ts'
+import type { MessageBlock } from '#shared/text/message-block-types.ts'
 import { ExternalLink } from '../components/ExternalLink.tsx'
 import { inOrder } from './in-order.tsx'
 import { MessageSpans } from './MessageSpans.tsx'

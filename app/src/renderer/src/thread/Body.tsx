@@ -1,4 +1,4 @@
-import type { MessageBlock } from '#shared/text/message-blocks.ts'
+import type { MessageBlock } from '#shared/text/message-block-types.ts'
 import { Block } from './Block.tsx'
 import { inOrder } from './in-order.tsx'
 import './Body.css'

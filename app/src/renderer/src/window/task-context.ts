@@ -1,4 +1,4 @@
-import { dueDay } from '@tolvane/core/days.ts'
+import { dueText } from '@tolvane/core/days.ts'
 import type { TaskDetailView } from '#shared/views/tasks.ts'
 
 /** What the chat shows of the task that it is about. */
@@ -23,9 +23,4 @@ export function taskChatContext(task: TaskDetailView): TaskContext {
     details: details ?? 'No working details yet.',
     noteCount: notes.length,
   }
-}
-
-/** The day on which a task is due, or '' for none. Models also write what names no day: of that, as much as a day has. */
-export function dueText(dueAt: string | null): string {
-  return dueDay(dueAt ?? '') ?? dueAt?.slice(0, 10) ?? ''
 }

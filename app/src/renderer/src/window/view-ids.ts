@@ -16,5 +16,5 @@ export const ALL_VIEW_IDS = [
 
 export type ViewId = (typeof ALL_VIEW_IDS)[number]
 
-/** Shows a view, and in some a part of it: a queue of Triage, or the mail of one route. */
+/** Shows a view, and in some a part of it: a queue of Triage, a tab of Tasks, or the mail of one route. */
 export type Navigate<View extends ViewId = ViewId> = (view: View, focus?: string) => void

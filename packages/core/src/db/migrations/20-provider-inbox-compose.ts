@@ -1,4 +1,4 @@
-import type { Migration } from '../migrations.ts'
+import type { Migration } from './migration.ts'
 
 const TABLES = `
   ALTER TABLE message ADD COLUMN reply_to_json TEXT NOT NULL DEFAULT '[]';

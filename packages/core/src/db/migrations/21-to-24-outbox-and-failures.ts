@@ -1,4 +1,4 @@
-import type { Migration } from '../migrations.ts'
+import type { Migration } from './migration.ts'
 
 export const OUTBOX_AND_FAILURES: readonly Migration[] = [
   {

@@ -1,4 +1,4 @@
-import { isRecord, parseStored } from '../stored-json.ts'
+import { isRecord, parseStored } from '../../stored-json.ts'
 
 export type ProposalState = 'offered' | 'applied' | 'declined'
 

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Db } from '../../db/store.ts'
-import { parseStored } from '../stored-json.ts'
+import { parseStored } from '../../stored-json.ts'
 import {
   type ChatProposal,
   type ChatProposalRow,

@@ -1,4 +1,6 @@
-export type TriageCategory = 'needs_decision' | 'needs_reply' | 'waiting' | 'fyi' | 'untracked'
+export const TRIAGE_CATEGORIES = ['needs_decision', 'needs_reply', 'waiting', 'fyi', 'untracked'] as const
+
+export type TriageCategory = (typeof TRIAGE_CATEGORIES)[number]
 
 export type ThreadStatus = 'active' | 'awaiting_me' | 'waiting' | 'completed'
 

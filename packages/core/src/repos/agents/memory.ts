@@ -2,9 +2,12 @@ import { randomUUID } from 'node:crypto'
 import type { Db } from '../../db/store.ts'
 import { closestStatements, queryTerms } from './memory-terms.ts'
 
-export type MemoryCategory = 'preference' | 'person' | 'vendor' | 'precedent'
+export const MEMORY_CATEGORIES = ['preference', 'person', 'vendor', 'precedent'] as const
+export const MEMORY_CONFIDENCES = ['low', 'medium', 'high'] as const
+
+export type MemoryCategory = (typeof MEMORY_CATEGORIES)[number]
 export type MemorySourceKind = 'thread' | 'file' | 'decision' | 'inference' | 'org_chart' | 'sent_mail'
-export type MemoryConfidence = 'low' | 'medium' | 'high'
+export type MemoryConfidence = (typeof MEMORY_CONFIDENCES)[number]
 
 /** One statement about the user's world, and where it comes from. */
 export interface MemoryEntry {

@@ -1,5 +1,5 @@
 import type { MailAddress } from '../../mail-source.ts'
-import { isRecord, parseStored } from '../stored-json.ts'
+import { isRecord, parseStored } from '../../stored-json.ts'
 
 /** A recipient as typed so far: the address may be half an address, or there is only a name. */
 export type ComposeAddress = MailAddress

@@ -1,3 +1,4 @@
+import type { ComposeMode } from '../../mail-source.ts'
 import {
   type ComposeAddress,
   invalidAddresses,
@@ -5,8 +6,6 @@ import {
   parseComposeAddresses,
 } from './compose-addresses.ts'
 import type { ComposeAttachment } from './compose-attachments.ts'
-
-export type ComposeMode = 'new' | 'reply' | 'reply_all' | 'forward' | 'nudge'
 
 /** Who wrote the first words. */
 export type ComposeOrigin = 'human' | 'drafter' | 'chaser' | 'vesk'
@@ -17,6 +16,9 @@ export type ComposeOrigin = 'human' | 'drafter' | 'chaser' | 'vesk'
  * `sent` and `discarded` are the ends.
  */
 export type ComposeState = 'editing' | 'queued' | 'sending' | 'send_unknown' | 'sent' | 'discarded'
+
+/** Neither sent nor discarded, for queries on `compose_draft`. An index names the same states. */
+export const LIVE_COMPOSE_DRAFT = `state IN ('editing', 'queued', 'sending', 'send_unknown')`
 
 export interface ComposeDraft {
   readonly id: string

@@ -1,12 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import type { Db } from '../../db/store.ts'
+import type { ComposeMode } from '../../mail-source.ts'
 import { type ComposeAddress, normaliseAddresses } from './compose-addresses.ts'
 import { type ComposeAttachmentInput, ComposeAttachments } from './compose-attachments.ts'
 import {
   type ComposeDraft,
   type ComposeDraftRow,
-  type ComposeMode,
   type ComposeOrigin,
+  LIVE_COMPOSE_DRAFT,
   toComposeDraft,
   validateSendable,
 } from './compose-draft.ts'
@@ -121,7 +122,7 @@ export class ComposeRepo {
   live(limit = 200): ComposeDraft[] {
     const live = this.#db.prepare<[number], ComposeDraftRow>(`
       SELECT * FROM compose_draft
-       WHERE state IN ('editing', 'queued', 'sending', 'send_unknown')
+       WHERE ${LIVE_COMPOSE_DRAFT}
        ORDER BY updated_at DESC, rowid DESC
        LIMIT ?
     `)
@@ -131,7 +132,7 @@ export class ComposeRepo {
   liveForThread(threadId: string): ComposeDraft[] {
     const live = this.#db.prepare<[string], ComposeDraftRow>(`
       SELECT * FROM compose_draft
-       WHERE thread_id = ? AND state IN ('editing', 'queued', 'sending', 'send_unknown')
+       WHERE thread_id = ? AND ${LIVE_COMPOSE_DRAFT}
        ORDER BY updated_at DESC, rowid DESC
     `)
     return live.all(threadId).map((row) => this.#toDraft(row))
@@ -144,14 +145,13 @@ export class ComposeRepo {
   }
 
   counts(): ComposeCounts {
-    const isLive = `state IN ('editing', 'queued', 'sending', 'send_unknown')`
     const counts = this.#db.prepare<[], ComposeCounts>(`
       SELECT count(*) FILTER (WHERE state = 'editing' AND origin <> 'human' AND revised = 0) AS pending,
-             count(*) FILTER (WHERE ${isLive} AND (origin = 'human' OR revised = 1)) AS editing,
+             count(*) FILTER (WHERE ${LIVE_COMPOSE_DRAFT} AND (origin = 'human' OR revised = 1)) AS editing,
              count(*) FILTER (WHERE state = 'discarded') AS discarded,
-             count(*) FILTER (WHERE ${isLive}) AS live,
-             count(*) FILTER (WHERE ${isLive} AND mode <> 'nudge') AS replies,
-             count(*) FILTER (WHERE ${isLive} AND mode = 'nudge') AS nudges
+             count(*) FILTER (WHERE ${LIVE_COMPOSE_DRAFT}) AS live,
+             count(*) FILTER (WHERE ${LIVE_COMPOSE_DRAFT} AND mode <> 'nudge') AS replies,
+             count(*) FILTER (WHERE ${LIVE_COMPOSE_DRAFT} AND mode = 'nudge') AS nudges
         FROM compose_draft
     `)
     return counts.get() as ComposeCounts // an aggregate always has its one row

@@ -23,7 +23,7 @@ export interface DraftRow {
 }
 
 export interface LiveDraftRow extends DraftRow {
-  /** 1 when somebody wrote on the thread after the draft was last touched. */
+  /** 1 for a `STALE_DRAFT`. */
   readonly stale: number
   readonly confidence: number | null
 }
@@ -51,6 +51,22 @@ const LIVE_STATES: readonly string[] = ['pending', 'editing', 'approved'] satisf
 
 /** `isLive`, for queries on the table `draft`. */
 export const LIVE_DRAFT = `draft.state IN ('pending', 'editing', 'approved')`
+
+/** The newest live one of a thread, as a reply and a nudge can both stand on it. */
+export const NEWEST_LIVE_DRAFT = `(
+  SELECT rowid FROM draft
+   WHERE draft.thread_id = thread.id AND ${LIVE_DRAFT}
+   ORDER BY draft.created_at DESC, draft.rowid DESC
+   LIMIT 1
+)`
+
+/** Somebody wrote on the thread after the draft was last touched. */
+export const STALE_DRAFT = `
+  EXISTS (
+    SELECT 1 FROM message
+     WHERE message.thread_id = draft.thread_id AND message.deleted_at IS NULL AND message.is_from_me = 0
+       AND message.received_at > draft.updated_at
+  )`
 
 export function isLive(state: string): state is LiveDraftState {
   return LIVE_STATES.includes(state)

@@ -1,4 +1,5 @@
 import type { Db } from '../../db/store.ts'
+import { LIVE_DRAFT } from './draft-item.ts'
 
 /**
  * An agent's reply or nudge (table `draft`) and the copy of it that the composer edits and sends (`compose_draft`) are
@@ -30,7 +31,7 @@ export function mirrorLegacy(db: Db, draftId: string, state: 'sent' | 'discarded
   const follow = db.prepare(`
     UPDATE draft SET state = @state, updated_at = @now
      WHERE id = @draftId
-       AND (state IN ('pending', 'editing', 'approved') OR (state = 'discarded' AND @state = 'sent'))
+       AND (${LIVE_DRAFT} OR (state = 'discarded' AND @state = 'sent'))
   `)
   follow.run({ draftId, state, now })
 }

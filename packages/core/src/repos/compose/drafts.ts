@@ -11,6 +11,7 @@ import {
   LIVE_DRAFT,
   type LiveDraftRow,
   type LiveDraftState,
+  STALE_DRAFT,
   toDraftItem,
 } from './draft-item.ts'
 import { discardUntouchedCopy, reopenDiscardedCopy, type SendProgress, sendProgress } from './draft-twins.ts'
@@ -37,13 +38,6 @@ export interface DraftCounts {
 
 /** The thread is still on the user's screens. A snoozed one is: an approved reply on it waits like any other. */
 const ON_A_LIVE_THREAD = `thread.hidden_at IS NULL AND thread.status <> 'completed'`
-
-const STALE = `
-  EXISTS (
-    SELECT 1 FROM message
-     WHERE message.thread_id = draft.thread_id AND message.deleted_at IS NULL AND message.is_from_me = 0
-       AND message.received_at > draft.updated_at
-  )`
 
 /** The threads that want an answer and have neither been read by the Drafter nor been answered by it. */
 const WAITING_FOR_THE_DRAFTER = `
@@ -126,7 +120,7 @@ export class DraftRepo {
   /** A nudge before a reply, whatever has become of the thread. */
   liveOnThread(threadId: string): LiveDraftRow[] {
     const live = this.#db.prepare<[string], LiveDraftRow>(`
-      SELECT draft.*, ${STALE} AS stale, action.confidence
+      SELECT draft.*, ${STALE_DRAFT} AS stale, action.confidence
         FROM draft LEFT JOIN action ON action.id = draft.action_id
        WHERE draft.thread_id = ? AND ${LIVE_DRAFT}
        ORDER BY draft.kind, draft.created_at DESC, draft.rowid DESC
@@ -137,7 +131,7 @@ export class DraftRepo {
   /** The newest first. */
   live(limit = 100): DraftItem[] {
     const live = this.#db.prepare<[number], LiveDraftRow & { readonly thread_subject: string | null }>(`
-      SELECT draft.*, thread.subject AS thread_subject, ${STALE} AS stale, action.confidence
+      SELECT draft.*, thread.subject AS thread_subject, ${STALE_DRAFT} AS stale, action.confidence
         FROM draft
         JOIN thread ON thread.id = draft.thread_id
         LEFT JOIN action ON action.id = draft.action_id
@@ -154,7 +148,7 @@ export class DraftRepo {
       [],
       LiveDraftRow & { readonly thread_subject: string | null; readonly account_id: string }
     >(`
-      SELECT draft.*, thread.subject AS thread_subject, thread.account_id, ${STALE} AS stale, NULL AS confidence
+      SELECT draft.*, thread.subject AS thread_subject, thread.account_id, ${STALE_DRAFT} AS stale, NULL AS confidence
         FROM draft JOIN thread ON thread.id = draft.thread_id
        WHERE ${LIVE_DRAFT} AND NOT EXISTS (SELECT 1 FROM compose_draft WHERE compose_draft.id = draft.id)
        ORDER BY draft.created_at, draft.rowid

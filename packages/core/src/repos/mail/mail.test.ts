@@ -172,4 +172,6 @@ test('a reply answers the newest message that can be answered', () => {
   expect(mail.threadSubject('t')).toBeNull()
   expect(mail.latestInternetMessageId('unheard-of')).toBeNull()
   expect(mail.accountIdForThread('t')).toBe('account-1')
+  expect(mail.threadsOfAccount('account-1', ['t', 'unheard-of'])).toEqual(new Set(['t']))
+  expect(mail.threadsOfAccount('account-2', ['t'])).toEqual(new Set())
 })

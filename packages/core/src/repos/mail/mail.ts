@@ -1,7 +1,7 @@
 import type { Db } from '../../db/store.ts'
 import type { ThreadStatus } from '../agents/classification.ts'
 import { unscanned } from '../agents/scans.ts'
-import { type DraftKind, LIVE_DRAFT, type LiveDraftState } from '../compose/draft-item.ts'
+import { type DraftKind, type LiveDraftState, NEWEST_LIVE_DRAFT, STALE_DRAFT } from '../compose/draft-item.ts'
 import { FoundMessages } from './found-messages.ts'
 import { ftsQuery } from './fts-query.ts'
 import type { MailRoute } from './mail-route.ts'
@@ -13,7 +13,6 @@ export function reviewHorizon(days = REVIEW_HORIZON_DAYS, from = new Date()): st
   return new Date(from.getTime() - days * 86_400_000).toISOString()
 }
 
-/** A thread in the queue of an agent. */
 /** Mail that the user wrote. */
 export interface SentMessage {
   readonly subject: string | null
@@ -22,6 +21,7 @@ export interface SentMessage {
   readonly toJson: string | null
 }
 
+/** A thread in the queue of an agent. */
 export interface WaitingThread {
   readonly id: string
   readonly subject: string | null
@@ -131,6 +131,15 @@ export class MailRepo {
     return (
       this.#db.prepare<[string], string>('SELECT account_id FROM thread WHERE id = ?').pluck().get(threadId) ?? null
     )
+  }
+
+  /** Those of the threads that are in the account's mailbox. */
+  threadsOfAccount(accountId: string, threadIds: readonly string[]): Set<string> {
+    // CROSS keeps the order of the two: an account has many thousand threads.
+    const threads = this.#db.prepare<[string, string], string>(`
+      SELECT thread.id FROM json_each(?) CROSS JOIN thread ON thread.id = value WHERE thread.account_id = ?
+    `)
+    return new Set(threads.pluck().all(JSON.stringify(threadIds), accountId))
   }
 
   /** Null for a blank one, too. */
@@ -268,19 +277,10 @@ export class MailRepo {
              thread.tracked, thread.status AS thread_status, thread.branch, thread.vendor,
              thread.hidden_at IS NOT NULL AS hidden, thread.marked_unread_at IS NOT NULL AS marked_unread,
              draft.kind AS draft_kind, draft.state AS draft_state,
-             CASE WHEN draft.id IS NOT NULL THEN EXISTS (
-               SELECT 1 FROM message AS answer
-                WHERE answer.thread_id = thread.id AND answer.deleted_at IS NULL AND answer.is_from_me = 0
-                  AND answer.received_at > draft.updated_at
-             ) END AS draft_stale
+             CASE WHEN draft.id IS NOT NULL THEN ${STALE_DRAFT} END AS draft_stale
         FROM message INDEXED BY speed_message_dates
         JOIN thread ON thread.id = message.thread_id
-        LEFT JOIN draft ON draft.rowid = (
-          SELECT rowid FROM draft
-           WHERE draft.thread_id = thread.id AND ${LIVE_DRAFT}
-           ORDER BY draft.created_at DESC, draft.rowid DESC
-           LIMIT 1
-        )
+        LEFT JOIN draft ON draft.rowid = ${NEWEST_LIVE_DRAFT}
        WHERE ${listed(filter)}
        ORDER BY message.received_at DESC, message.rowid DESC
        LIMIT @limit
@@ -352,6 +352,18 @@ export class MailRepo {
        LIMIT ? OFFSET ?
     `)
     return sent.all(before, limit, offset)
+  }
+
+  /** The address that the user writes from, in lower case. It can differ from the name that they sign in with. */
+  usualSender(): string | null {
+    const usual = this.#db.prepare<[], string>(`
+      SELECT lower(from_address) AS address
+        FROM (SELECT from_address FROM message INDEXED BY speed_sent_mail
+               WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text IS NOT NULL AND from_address <> ''
+               ORDER BY received_at DESC LIMIT 100)
+       GROUP BY address ORDER BY count(*) DESC LIMIT 1
+    `)
+    return usual.pluck().get() ?? null
   }
 
   #waiting(queue: string, limit: number, since: string): WaitingThread[] {

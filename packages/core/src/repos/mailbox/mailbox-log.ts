@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
 import type { Db } from '../../db/store.ts'
 import type { LocalConversationAction, ProviderConversationSnapshot } from '../../mail-source.ts'
-import { parseStored } from '../stored-json.ts'
+import { parseStored } from '../../stored-json.ts'
 
 /**
  * `applying`: the provider may have been asked. `reconciling`: it has answered. `uncertain`: nobody knows what it did, so

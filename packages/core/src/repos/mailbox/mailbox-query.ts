@@ -1,5 +1,7 @@
+import type { ComposeMode } from '../../mail-source.ts'
 import type { ThreadStatus } from '../agents/classification.ts'
-import type { ComposeMode, ComposeState } from '../compose/compose-draft.ts'
+import type { ComposeState } from '../compose/compose-draft.ts'
+import { LIVE_COMPOSE_DRAFT } from '../compose/compose-draft.ts'
 import type { FoundAmount } from '../mail/found-messages.ts'
 import { parseMailRoute } from '../mail/mail-route.ts'
 
@@ -131,7 +133,7 @@ export function conversationsSql(query: MailboxQuery, found: Found, fromEnd = fa
       JOIN thread ON thread.id = message.thread_id
       LEFT JOIN compose_draft AS draft ON draft.rowid = (
         SELECT rowid FROM compose_draft
-         WHERE thread_id = thread.id AND state IN ('editing', 'queued', 'sending', 'send_unknown')
+         WHERE thread_id = thread.id AND ${LIVE_COMPOSE_DRAFT}
          ORDER BY updated_at DESC, rowid DESC
          LIMIT 1
       )

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { isRecord, parseStored } from '../stored-json.ts'
+import { isRecord, parseStored } from '../../stored-json.ts'
 
 /** The user's own words on which mail should reach them away from this machine. */
 export interface NotificationRuleItem {

@@ -49,6 +49,8 @@ export interface FailedAttempt {
 }
 
 const MAX_ATTEMPTS = 3
+/** An alert that fails by itself has been given up by then. */
+const LONG_WAIT_MS = 10 * 60_000
 const MAX_ERROR_CHARS = 240
 
 const ITEM = `
@@ -61,7 +63,7 @@ const ITEM = `
  * alerting twice.
  *
  * Make one for the whole process: a new one takes every alert that is being sent for left over from an earlier run, and
- * queues it again.
+ * queues it again. Only a test is called off, since nobody waits for it any more.
  */
 export class RemoteNotificationOutboxRepo {
   readonly #db: Db
@@ -69,7 +71,8 @@ export class RemoteNotificationOutboxRepo {
   constructor(db: Db, now = new Date()) {
     this.#db = db
     const requeue = db.prepare(`
-      UPDATE remote_notification_outbox SET status = 'queued', next_attempt_at = @now, updated_at = @now
+      UPDATE remote_notification_outbox
+         SET status = iif(trigger_kind = 'test', 'cancelled', 'queued'), next_attempt_at = @now, updated_at = @now
        WHERE status = 'sending'
     `)
     requeue.run({ now: now.toISOString() })
@@ -138,10 +141,23 @@ export class RemoteNotificationOutboxRepo {
     })
   }
 
-  /** Leaves a waiting alert for later. That is no attempt. */
+  /** Queues the alert again, because nothing got through to the service. That was no attempt. */
+  heldUp(id: string, errorSummary: string, retryAt: Date, now = new Date()): void {
+    const requeue = this.#db.prepare(`
+      UPDATE remote_notification_outbox
+         SET status = 'queued', attempts = attempts - 1, next_attempt_at = @retryAt, error_summary = @error,
+             updated_at = @now
+       WHERE id = @id AND status = 'sending'
+    `)
+    const error = errorSummary.slice(0, MAX_ERROR_CHARS)
+    requeue.run({ id, error, retryAt: retryAt.toISOString(), now: now.toISOString() })
+  }
+
+  /** Leaves a waiting alert for later, whatever kept it so far. That is no attempt. */
   postpone(id: string, until: Date, now = new Date()): void {
     const postpone = this.#db.prepare(`
-      UPDATE remote_notification_outbox SET next_attempt_at = ?, updated_at = ? WHERE id = ? AND status = 'queued'
+      UPDATE remote_notification_outbox SET next_attempt_at = ?, error_summary = NULL, updated_at = ?
+       WHERE id = ? AND status = 'queued'
     `)
     postpone.run(until.toISOString(), now.toISOString(), id)
   }
@@ -180,15 +196,18 @@ export class RemoteNotificationOutboxRepo {
     return last.pluck().get(channelId) ?? null
   }
 
-  /** Why the latest alert was given up. A later one that arrived makes up for it. */
-  lastError(channelId: string): string | null {
-    const last = this.#db.prepare<[string, string], string>(`
+  /** Why the latest alert was given up, or waits for so long. A later one that arrived makes up for it. */
+  lastError(channelId: string, now = new Date()): string | null {
+    const last = this.#db.prepare<unknown[], string>(`
       SELECT error_summary FROM remote_notification_outbox
-       WHERE channel_id = ? AND status = 'failed' AND error_summary IS NOT NULL AND updated_at > ?
+       WHERE channel_id = @channelId AND error_summary IS NOT NULL AND updated_at > @deliveredAt
+         AND (status = 'failed' OR (status = 'queued' AND created_at <= @longAgo))
        ORDER BY updated_at DESC, rowid DESC
        LIMIT 1
     `)
-    return last.pluck().get(channelId, this.lastDeliveredAt(channelId) ?? '') ?? null
+    const longAgo = new Date(now.getTime() - LONG_WAIT_MS).toISOString()
+    const deliveredAt = this.lastDeliveredAt(channelId) ?? ''
+    return last.pluck().get({ channelId, longAgo, deliveredAt }) ?? null
   }
 
   nextDueAt(channelId: string): string | null {

@@ -1,4 +1,4 @@
-import { isRecord } from '../stored-json.ts'
+import { isRecord } from '../../stored-json.ts'
 
 /** Reads one stored field. What is missing or can't be used gives the field's default. */
 export type FieldReader<Value> = (stored: unknown) => Value

@@ -1,5 +1,5 @@
 import type { Db } from '../../db/store.ts'
-import { parseStored } from '../stored-json.ts'
+import { parseStored } from '../../stored-json.ts'
 import {
   type NotificationRuleItem,
   parseNotificationRules,

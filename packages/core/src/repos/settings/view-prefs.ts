@@ -1,4 +1,4 @@
-import { isRecord } from '../stored-json.ts'
+import { isRecord } from '../../stored-json.ts'
 import { among, type FieldReader, type FieldReaders, flag, listOf, oneOf, readFields } from './setting-fields.ts'
 import type { SidebarSortMode } from './sidebar-layout.ts'
 

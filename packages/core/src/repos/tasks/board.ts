@@ -1,5 +1,5 @@
 import type { Db } from '../../db/store.ts'
-import { LIVE_DRAFT } from '../compose/draft-item.ts'
+import { LIVE_DRAFT, NEWEST_LIVE_DRAFT } from '../compose/draft-item.ts'
 import type { MailRoute } from '../mail/mail-route.ts'
 import { latestSender } from '../mail/newest-message.ts'
 
@@ -58,21 +58,13 @@ const ON_THE_BOARD = `
   AND (@branch IS NULL OR thread.branch = @branch)
   AND (@vendor IS NULL OR thread.vendor = @vendor)`
 
-/** The newest draft that waits for the user, as a reply and a nudge can both stand on one thread. */
-const NEWEST_DRAFT = `(
-  SELECT rowid FROM draft
-   WHERE draft.thread_id = thread.id AND ${LIVE_DRAFT}
-   ORDER BY draft.created_at DESC, draft.rowid DESC
-   LIMIT 1
-)`
-
 const IN_CATEGORY = `
     FROM classification JOIN thread ON thread.id = classification.thread_id
    WHERE classification.superseded_by IS NULL AND classification.held = 0 AND classification.category = @stage
      AND thread.status <> 'completed' AND ${ON_THE_BOARD}`
 
 const CLASSIFIED: Omit<ColumnQuery, 'title'> = {
-  threads: `${IN_CATEGORY} AND ${NEWEST_DRAFT} IS NULL`,
+  threads: `${IN_CATEGORY} AND ${NEWEST_LIVE_DRAFT} IS NULL`,
   card: `classification.reasoning AS detail, ${amount('decided_at IS NULL')} AS amountCents,
          classification.deadline_at AS deadlineAt, classification.safety, classification.action_id AS actionId`,
   order: `classification.safety DESC, classification.deadline_at IS NULL, classification.deadline_at,
@@ -85,7 +77,7 @@ const COLUMNS: Readonly<Record<BoardStage, ColumnQuery>> = {
     title: 'Drafted, awaiting approval',
     threads: `
       FROM draft JOIN thread ON thread.id = draft.thread_id
-     WHERE ${LIVE_DRAFT} AND draft.rowid = ${NEWEST_DRAFT}
+     WHERE ${LIVE_DRAFT} AND draft.rowid = ${NEWEST_LIVE_DRAFT}
        AND thread.status <> 'completed' AND ${ON_THE_BOARD}`,
     card: `draft.intent AS detail, NULL AS amountCents, NULL AS deadlineAt, 0 AS safety, draft.action_id AS actionId`,
     order: `draft.created_at DESC, draft.rowid DESC`,
@@ -162,7 +154,7 @@ export class BoardRepo {
   #whyEmpty(stage: BoardStage, filter: BoardFilter): string | null {
     if (stage === 'closed') return null
     if (stage === 'drafted') return NO_DRAFTS
-    const drafted = this.#count(`${IN_CATEGORY} AND ${NEWEST_DRAFT} IS NOT NULL`, stage, filter)
+    const drafted = this.#count(`${IN_CATEGORY} AND ${NEWEST_LIVE_DRAFT} IS NOT NULL`, stage, filter)
     if (drafted === 0) return null
     return `${drafted} ${drafted === 1 ? 'thread has' : 'threads have'} a reply drafted, so they are in the next column. Discarding a draft brings one back here.`
   }

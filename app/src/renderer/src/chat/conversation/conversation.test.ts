@@ -194,23 +194,49 @@ test('a panel that opens ends the pause', async () => {
   expect(asked()).toEqual(['One?', 'Two?'])
 })
 
-test('what a window was asking when it closed is not asked again once it has its answer', async () => {
+test.each([
+  ['from the queue', ['One?', 'And the racks?', 'Three?']],
+  ['at once', ['And the racks?', 'Three?']],
+])('what a window asked %s before it closed is answered once', async (_, questions) => {
   const before = vesk()
   const first = await openWindow()
-  send(first.conversation, 'One?', 'And the racks?', 'Three?')
-  await before.answer(0)
-  // The window closes here. The process goes on answering, and takes no second question meanwhile.
-  const { asked, refuse, answer } = vesk()
-  store('user', 'And the racks?')
+  send(first.conversation, ...questions)
+  if (questions.length > 2) await before.answer(0)
+  // The window closes here. The process goes on answering.
+  const { asked, answer } = vesk()
+  const open = store('user', 'And the racks?')
+  turns = turns.with(-1, { ...open, isBeingAnswered: true })
   const { conversation } = await openWindow()
-  expect(asked()).toEqual(['And the racks?'])
-  await refuse(0)
-  expect(waiting(conversation)).toEqual(['And the racks?', 'Three?'])
+  expect(conversation.state).toMatchObject({ asking: { body: 'And the racks?' }, isInherited: true, isPaused: false })
+  turns = turns.with(-1, open)
   store('agent', 'They come on Monday.')
   await conversation.refresh()
-  expect(asked()).toEqual(['And the racks?', 'Three?'])
-  await answer(1)
-  expect(said()).toEqual(['One?', 'One? Yes.', 'And the racks?', 'They come on Monday.', 'Three?', 'Three? Yes.'])
+  expect([asked(), waiting(conversation)]).toEqual([['Three?'], ['Three?']])
+  await answer(0)
+  expect(said().slice(-4)).toEqual(['And the racks?', 'They come on Monday.', 'Three?', 'Three? Yes.'])
+  expect([conversation.state.isInherited, stored()]).toEqual([false, []])
+})
+
+test('what was out when the application ended is asked again', async () => {
+  vesk()
+  send((await openWindow()).conversation, 'And the racks?', 'Two?')
+  store('user', 'And the racks?')
+  const { asked } = vesk()
+  const { conversation } = await openWindow()
+  expect([asked(), waiting(conversation)]).toEqual([['And the racks?'], ['And the racks?', 'Two?']])
+})
+
+test('the queue also waits after a failure that came while no window was there', async () => {
+  vesk()
+  send((await openWindow()).conversation, 'One?', 'Two?')
+  store('user', 'One?')
+  store('agent', '', { error: 'The line went dead.' })
+  const { asked } = vesk()
+  const { conversation } = await openWindow()
+  expect([asked(), waiting(conversation), conversation.state.isPaused]).toEqual([[], ['Two?'], true])
+  conversation.resume()
+  await settled()
+  expect(asked()).toEqual(['Two?'])
 })
 
 test('the same question twice in a row is asked twice', async () => {

@@ -1,6 +1,6 @@
 import type { ChatTurnView } from '#shared/views/chat.ts'
 import { ipcErrorMessage } from '../../ipc-error-message.ts'
-import { tellChatChange } from '../../window/chat-changes.ts'
+import { tellViewsOfChange } from '../../window/changes-elsewhere.ts'
 import { type TaskContext, taskChatContext } from '../../window/task-context.ts'
 import { sendWindowEvent } from '../../window/window-events.ts'
 import {
@@ -30,6 +30,8 @@ export interface ConversationState {
   readonly history: 'loading' | 'read' | 'failed'
   /** What Vesk is answering, until the answer is among the turns. It may also be the first of the queue. */
   readonly asking: QueuedQuestion | null
+  /** It was asked from a window that has closed. Nobody tells this one when the answer is there. */
+  readonly isInherited: boolean
   readonly queue: readonly QueuedQuestion[]
   /** After a failure the queue waits for the user. */
   readonly isPaused: boolean
@@ -43,6 +45,20 @@ export interface ConversationState {
   readonly draftFailures: Readonly<Record<string, string>>
   /** The latest of what went wrong, or ''. */
   readonly problem: string
+}
+
+const UNREAD: ConversationState = {
+  turns: [],
+  history: 'loading',
+  asking: null,
+  isInherited: false,
+  queue: [],
+  isPaused: false,
+  refused: null,
+  dropped: [],
+  action: null,
+  draftFailures: {},
+  problem: '',
 }
 
 export interface ChatAction {
@@ -74,7 +90,9 @@ export class Conversation {
   readonly #listeners = new Set<() => void>()
   #panels = 0
   #state: ConversationState
-  #lastId = 0
+  #lastId: number
+  /** What this window has asked and has heard nothing of. */
+  #asked: QueuedQuestion | null = null
   #newestRead: Promise<Reading> | undefined
   /** The window before this one may have closed while this question was out, and its answer may have come since. */
   readonly #inheritedId: number | undefined
@@ -84,8 +102,8 @@ export class Conversation {
     this.key = conversationKey(scope)
     const queue = readQueuedQuestions(this.key)
     this.#inheritedId = queue[0]?.id
-    const quiet = { asking: null, isPaused: false, refused: null, dropped: [], action: null, problem: '' }
-    this.#state = { turns: [], history: 'loading', queue, draftFailures: {}, ...quiet }
+    this.#lastId = Math.max(0, ...queue.map(({ id }) => id))
+    this.#state = { ...UNREAD, queue }
     writeQueuedQuestions(this.key, queue) // without what could not be read
   }
 
@@ -130,8 +148,7 @@ export class Conversation {
       this.say(`The local command queue is full at ${MAX_QUEUED_QUESTIONS}. Let it drain first.`)
       return false
     }
-    this.#lastId = Math.max(this.#lastId, ...queue.map(({ id }) => id)) + 1
-    const question = { id: this.#lastId, body: body.trim(), refs }
+    const question = { id: ++this.#lastId, body: body.trim(), refs }
     saveChatDraft(this.key, EMPTY_DRAFT)
     if (asking || queue.length > 0) this.#show({ queue: [...queue, question] })
     else this.#ask(question)
@@ -181,7 +198,7 @@ export class Conversation {
     const { refused, problem } = this.#state
     const outcome = isDrafting ? { problem: refused ? problem : '', ...noteFailure(sentence) } : { problem: sentence }
     this.#show({ action: null, ...outcome, ...reading })
-    tellChatChange([...hiddenThreads(this.#state.turns).difference(hiddenBefore)])
+    tellViewsOfChange([...hiddenThreads(this.#state.turns).difference(hiddenBefore)])
     sendWindowEvent('tolvane:refresh')
     this.#goOn()
   }
@@ -193,21 +210,24 @@ export class Conversation {
     const { turns, history, asking, queue, isPaused } = this.#state
     const [next] = queue
     if (!next || asking || history !== 'read' || this.#panels === 0) return
-    if (next.id === this.#inheritedId && isAnswered(next, turns)) this.remove(next.id)
-    else if (!isPaused) this.#ask(next)
+    if (next.id === this.#inheritedId && isAnswered(next, turns)) {
+      this.#show({ queue: queue.slice(1), isPaused: turns.at(-1)?.error !== undefined, problem: '' })
+      this.#goOn()
+    } else if (!isPaused) this.#ask(next)
   }
 
   /** One change of the state ends a question, with all that follows from its end: nothing can ask it again in between. */
   async #ask(question: QueuedQuestion): Promise<void> {
-    this.#show({ asking: question, isPaused: false, refused: null, dropped: [], problem: '' })
+    this.#asked = question
+    this.#show({ isPaused: false, refused: null, dropped: [], problem: '' })
     const { isStored, dropped, failure } = await ask(this.#scope, question)
     const reading = await this.#read()
     const { queue } = this.#state
     const waits = queue.filter(({ id }) => id !== question.id)
     const isSentBack = !isStored && waits.length === queue.length
     if (isSentBack) saveChatDraft(this.key, recoverChatDraft(readChatDraft(this.key), question))
+    this.#asked = null
     this.#show({
-      asking: null,
       queue: isStored ? waits : queue,
       isPaused: !isStored || failure !== '',
       refused: isSentBack ? question : null,
@@ -231,9 +251,18 @@ export class Conversation {
   #show(change: Partial<ConversationState>): void {
     const { turns } = this.#state
     const isOld = change.turns && JSON.stringify(change.turns) === JSON.stringify(turns)
-    this.#state = { ...this.#state, ...change, ...(isOld && { turns }) } // nothing is drawn again for having been read
-    if (change.queue) writeQueuedQuestions(this.key, change.queue)
+    const next = { ...this.#state, ...change, ...(isOld && { turns }) } // nothing is drawn again for having been read
+    const inherited = this.#asked ? null : beingAnswered(next)
+    this.#state = { ...next, asking: this.#asked ?? inherited, isInherited: inherited !== null }
+    this.#store()
     for (const listener of this.#listeners) listener()
+  }
+
+  /** Also what is out: should the application end before the answer, the next window asks it again. */
+  #store(): void {
+    const { queue } = this.#state
+    const isWaiting = queue.some(({ id }) => id === this.#asked?.id)
+    writeQueuedQuestions(this.key, this.#asked && !isWaiting ? [this.#asked, ...queue] : queue)
   }
 }
 
@@ -242,6 +271,14 @@ function hiddenThreads(turns: readonly ChatTurnView[]): Set<string> {
   const offers = turns.flatMap(({ proposals }) => proposals)
   const hiding = offers.filter(({ kind, state, undone }) => kind === 'hide' && state === 'applied' && !undone)
   return new Set(hiding.flatMap(({ targetThreadId }) => targetThreadId ?? []))
+}
+
+/** The newest question, while Vesk is at work on it. It may be the first of the queue. */
+function beingAnswered({ turns, queue }: ConversationState): QueuedQuestion | null {
+  const newest = turns.at(-1)
+  const question = newest?.isBeingAnswered ? questionOf(newest) : undefined
+  if (!question) return null
+  return queue[0] && isSameQuestion(queue[0], question) ? queue[0] : { id: 0, ...question }
 }
 
 /** It is the newest question of all, and has its answer. */

@@ -1,3 +1,4 @@
+import { keepText, keptText } from '../../window/kept-text.ts'
 import type { ChatDraft } from './chat-draft.ts'
 import type { Mentionable } from './mentions.ts'
 
@@ -17,10 +18,7 @@ export function readQueuedQuestions(key: string): QueuedQuestion[] {
 
 /** Where nothing can be stored, the questions wait as long as the window lives. */
 export function writeQueuedQuestions(key: string, questions: readonly QueuedQuestion[]): void {
-  try {
-    if (questions.length === 0) localStorage.removeItem(key)
-    else localStorage.setItem(key, JSON.stringify(questions))
-  } catch {}
+  keepText(key, questions.length === 0 ? null : JSON.stringify(questions))
 }
 
 /** A question in one line. */
@@ -31,7 +29,7 @@ export function queuedLabel(body: string, maxLength = 72): string {
 
 function readStored(key: string): unknown {
   try {
-    return JSON.parse(localStorage.getItem(key) ?? '[]')
+    return JSON.parse(keptText(key) ?? '[]')
   } catch {
     return []
   }

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { plural } from '../../rows/row-menu/run-row-actions.ts'
+import { plural } from '../../components/plural.ts'
 import type { TaskContext } from '../../window/task-context.ts'
 import './chat-fold.css'
 import './ChatTask.css'

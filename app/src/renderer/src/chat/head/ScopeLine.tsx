@@ -1,4 +1,4 @@
-import { plural } from '../../rows/row-menu/run-row-actions.ts'
+import { plural } from '../../components/plural.ts'
 import { useChatDraft } from '../conversation/chat-draft.ts'
 import { type ChatScope, chatScope, conversationKey } from '../conversation/chat-scope.ts'
 import './chat-fold.css'

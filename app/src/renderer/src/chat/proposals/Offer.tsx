@@ -1,4 +1,4 @@
-import { useId } from 'react'
+import { type ReactNode, useId } from 'react'
 import { DraftingStatus } from '../../agents/DraftingStatus.tsx'
 import { pressOnce } from '../../components/Button.tsx'
 import { QuietButton } from '../../components/QuietButton.tsx'
@@ -47,10 +47,9 @@ function Open({ row, failure, decide }: Pick<OfferProps, 'row' | 'failure' | 'de
   const describedBy = row.target || row.preview || note ? factsId : undefined
   return (
     <div className="chat-offer selectable" data-tone={tone}>
-      <div id={factsId}>
-        <Facts row={row} />
+      <Facts row={row} id={factsId}>
         {note && <p className="chat-offer__note">{note}</p>}
-      </div>
+      </Facts>
       <div className="chat-offer__choice">
         <button
           type="button"
@@ -107,10 +106,15 @@ function Settled({ row, busy, decide }: Pick<OfferProps, 'row' | 'busy' | 'decid
   )
 }
 
+interface FactsProps extends Pick<OfferProps, 'row'> {
+  readonly id?: string
+  readonly children?: ReactNode
+}
+
 /** What it changes, and the exact text that it would write. */
-function Facts({ row: { target, preview, tone } }: Pick<OfferProps, 'row'>) {
+function Facts({ row: { target, preview, tone }, id, children }: FactsProps) {
   return (
-    <>
+    <div id={id}>
       {target && (
         <p className="chat-offer__target">
           <span>Thread</span> <strong dir="auto">{target}</strong>
@@ -124,6 +128,7 @@ function Facts({ row: { target, preview, tone } }: Pick<OfferProps, 'row'>) {
           </p>
         </div>
       )}
-    </>
+      {children}
+    </div>
   )
 }

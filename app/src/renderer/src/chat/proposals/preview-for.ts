@@ -1,5 +1,5 @@
+import { dueText } from '@tolvane/core/days.ts'
 import type { ChatProposalView } from '#shared/views/chat.ts'
-import { dueText } from '../../window/task-context.ts'
 
 /** What accepting an offer writes or hands on, in the application's words around the exact text. */
 export interface Preview {

@@ -7,6 +7,7 @@ import { MenuSeparator } from '../menu/MenuSeparator.tsx'
 import type { MenuItem } from '../menu/menu-items.ts'
 import type { MenuAnchor } from './menu-anchor.ts'
 import { placeMenu } from './menu-placement.ts'
+import { useCloseOnMove } from './use-close-on-move.ts'
 import { useMenuOpener } from './use-menu-opener.ts'
 import './ContextMenu.css'
 
@@ -24,6 +25,10 @@ export function ContextMenu({ at, items, label = 'Actions on this thread', onClo
   const { x, y } = at
   const place = useRef<HTMLDivElement>(null)
   const opener = useMenuOpener(at)
+  useCloseOnMove(place, at, () => {
+    opener.current?.focus({ preventScroll: true }) // the user is scrolling the list
+    onClose()
+  })
   const [placed, setPlaced] = useState({ left: x, top: y })
   useLayoutEffect(() => {
     if (!place.current) return
@@ -35,7 +40,6 @@ export function ContextMenu({ at, items, label = 'Actions on this thread', onClo
       <Menu
         key={`${x} ${y}`}
         opener={opener}
-        isAtPoint
         aria-label={label}
         onClose={onClose}
         onClick={keepInside}

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import './Field.css'
 
-/** The class of every text field, text area and date field in a dialog. */
+/** The class of every text field, text area and date field. */
 export const dialogInput = 'dialog-input'
 
 export interface FieldProps {

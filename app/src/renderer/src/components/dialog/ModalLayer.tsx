@@ -14,6 +14,8 @@ export interface ModalLayerProps extends ComponentProps<'div'> {
   readonly backdropClass?: string
   /** Brings the focus into the panel. */
   readonly takeFocus: () => void
+  /** See `useModalLayer`. */
+  readonly isDrawnFirst?: boolean
   /** A press that begins on the darkened window, wherever it ends. */
   readonly onPressBeside: (event: MouseEvent) => void
 }
@@ -25,6 +27,7 @@ export function ModalLayer(props: ModalLayerProps) {
     exit,
     backdropClass = '',
     takeFocus,
+    isDrawnFirst,
     onPressBeside,
     className = '',
     onKeyDown,
@@ -32,7 +35,7 @@ export function ModalLayer(props: ModalLayerProps) {
     ...rest
   } = props
   const backdrop = useRef<HTMLDivElement>(null)
-  useModalLayer(backdrop, takeFocus)
+  useModalLayer(backdrop, takeFocus, isDrawnFirst)
   const pressKey = (event: KeyboardEvent<HTMLDivElement>) => {
     event.stopPropagation()
     trapTab(event, panel.current)

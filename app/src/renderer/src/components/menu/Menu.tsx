@@ -17,8 +17,6 @@ export interface MenuProps extends ComponentProps<'div'> {
   readonly opener: { readonly current: HTMLElement | null }
   /** The owner removes the menu then. It may be called again before that. */
   readonly onClose: () => void
-  /** It belongs to a point of the window, so it closes when the page beneath moves. */
-  readonly isAtPoint?: boolean
 }
 
 /** Closes the menu around a row. */
@@ -28,7 +26,7 @@ export const CloseMenu = createContext(() => {})
  * Every menu. Its rows take the focus: by the arrow keys, Home and End, and under the pointer. Escape, Tab, a press
  * elsewhere and a chosen row close it, and no other key gets out. Where it stands is its owner's to say.
  */
-export function Menu({ opener, onClose, isAtPoint = false, className = '', children, ...rest }: MenuProps) {
+export function Menu({ opener, onClose, className = '', children, ...rest }: MenuProps) {
   const panel = useRef<HTMLDivElement>(null)
   /** The focus goes back first: what is chosen afterwards may remove the row that the menu was opened from. */
   const close = () => {
@@ -45,14 +43,14 @@ export function Menu({ opener, onClose, isAtPoint = false, className = '', child
     panel.current?.scrollIntoView({ block: 'nearest' })
     goTo(firstRow(panel.current) ?? panel.current)
     const endEscape = closeOnEscape(() => closeNow())
-    const listen = (event: Event) => hear(event)
-    const ends = ['mousedown', 'contextmenu', ...(isAtPoint ? ['scroll', 'resize'] : [])]
-    for (const end of ends) window.addEventListener(end, listen, true) // before any control can keep it to itself
+    const press = (event: Event) => hear(event)
+    const presses = ['mousedown', 'contextmenu']
+    for (const name of presses) window.addEventListener(name, press, true) // before any control can keep it to itself
     return () => {
       endEscape()
-      for (const end of ends) window.removeEventListener(end, listen, true)
+      for (const name of presses) window.removeEventListener(name, press, true)
     }
-  }, [isAtPoint])
+  }, [])
 
   const pressKey = (event: KeyboardEvent) => {
     if (event.key === 'Tab') return close() // and the key goes on from there

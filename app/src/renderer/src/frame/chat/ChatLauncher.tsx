@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import type { AgentConfig } from '#shared/views/agents.ts'
+import { isAgentOn } from '../../agents/is-agent-on.ts'
 import { ChatPanel, type ChatPanelProps } from '../../chat/ChatPanel.tsx'
 import { Dot } from '../../components/Dot.tsx'
 import { useLoaded } from '../../hooks/use-loaded.ts'
@@ -20,7 +21,7 @@ export function ChatLauncher({ agents, chat }: ChatLauncherProps) {
   const button = useRef<HTMLButtonElement>(null)
   const conversations = useLoaded(isOpen ? 'conversations' : null, () => window.tolvane.chatConversations())
   useWindowEvent('tolvane:refresh', conversations.reload)
-  if (agents?.find(({ id }) => id === 'vesk')?.enabled === false) return null
+  if (!isAgentOn(agents, 'vesk')) return null
 
   const draw = ({ key, ...shown }: ShownChat, place: Place) => (
     <ChatPanel key={key} {...shown} {...place} home={() => button.current} />

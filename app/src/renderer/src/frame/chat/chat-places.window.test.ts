@@ -66,9 +66,20 @@ test('by keys alone: a chat on a row, a question, an offer accepted and undone, 
   await offer.press('Enter')
   await expect.poll(() => row('Plan 3').count()).toBe(0)
   await expect.poll(() => placeOf('Plan 3')).toBe('docked') // its row has gone
+  await press('Enter') // once too often
+  await press('Tab')
   expect(await focused()).toBe('Undo: Put it away')
   await press('Enter')
   await row('Plan 3').waitFor()
+  await expect.poll(focused).toContain('Put it away — undone') // and not the next button
+  await press('Escape')
+  await expect.poll(() => panels().count()).toBe(0)
+  expect(await focused()).toBe('Plan 3')
+
+  await row('Plan 9').press('c')
+  await ask('Is it needed?')
+  await offer.press('Enter')
+  await expect.poll(() => placeOf('Plan 9')).toBe('docked')
   await press('Escape')
   await expect.poll(() => panels().count()).toBe(0)
   expect(await focused()).toBe('Plan 1')
@@ -79,15 +90,19 @@ test('by keys alone: a chat on a row, a question, an offer accepted and undone, 
   await press('Escape')
   await expect.poll(() => page.getByRole('option').count()).toBe(0)
   expect(await names()).toEqual(['Chat about Plan 2'])
-  await press('Escape')
+  await press('Escape', 'k') // which is for the list already
   await expect.poll(() => panels().count()).toBe(0)
-  expect(await focused()).toBe('Plan 2')
+  expect(await focused()).toBe('Plan 1')
 })
 
 test('a chat that is docked takes the place of the one there, with the text and the caret where they were', async () => {
   await button('Ask Vesk').click()
   await row('Plan 4').press('c')
-  await expect.poll(names).toEqual(['Chat with Vesk', 'Chat about Plan 4'])
+  await expect.poll(names).toEqual(['Chat about Plan 4']) // the other one would lie under it
+  await press('Escape')
+  await expect.poll(names).toEqual(['Chat with Vesk'])
+  await row('Plan 4').press('c')
+  await expect.poll(names).toEqual(['Chat about Plan 4'])
   const ids = await page.locator('[id^=vesk]').evaluateAll((all) => all.map(({ id }) => id))
   expect(new Set(ids).size).toBe(ids.length)
   await page.keyboard.type('Half a')

@@ -15,7 +15,7 @@ export interface Chat {
   readonly isOpen: boolean
   /** What the dock shows, or showed last. */
   readonly docked: ShownChat
-  /** What stands beside a row of the view. It goes with the view. */
+  /** What stands beside a row of the view. It goes with the view. As long as it is there, the dock is out of sight. */
   readonly atRow: (ShownChat & RowChat) | null
   readonly setOpen: (isOpen: boolean) => void
   /** Without a summary it is the conversation about nothing in particular. */
@@ -47,7 +47,8 @@ export function useChat(view: ViewId): Chat {
   if (panels.view !== view) setPanels({ ...panels, atRow: null, view })
 
   const change = (next: Partial<Panels>) => setPanels((last) => ({ ...last, ...next }))
-  const ask = (docked: ShownChat, origin?: Panels['origin']) => change({ isOpen: true, docked, origin })
+  const ask = (next: ShownChat, from?: Panels['origin']) =>
+    change({ isOpen: true, docked: next, origin: from, atRow: null })
   const { isOpen, docked, atRow, origin } = panels
   return {
     isOpen,
@@ -55,7 +56,7 @@ export function useChat(view: ViewId): Chat {
     atRow,
     setOpen(willBeOpen) {
       // Asked for again, it has the caret again: to whoever works by keys, the corner of the window is far away.
-      if (willBeOpen) return change({ isOpen: true, docked: { ...docked, key: keyFor(docked.threadId) } })
+      if (willBeOpen) return ask({ ...docked, key: keyFor(docked.threadId) }, origin)
       const { key, threadId, taskId, subject } = docked // the question that was suggested has had its time
       change({ isOpen: false, docked: { key, threadId, taskId, subject }, origin: undefined })
       if (origin) setTaskReturn({ id: origin.taskId, key: Date.now(), view: origin.view })

@@ -1,3 +1,4 @@
+import { TASK_TABS, type TabId } from '../../views/tasks/task-tabs.ts'
 import { TRIAGE_TABS, type TriageTab } from '../../views/triage/triage-tabs.ts'
 import { ALL_VIEW_IDS, type ViewId } from '../../window/view-ids.ts'
 
@@ -7,6 +8,9 @@ export interface Place {
   /** Of navigations so far. To ask for the same place again is one too: the user may have gone on within the view. */
   readonly count: number
   readonly triageFocus: TriageTab | undefined
+  /** The thread that Triage is to bring into view. */
+  readonly triageThread: string | undefined
+  readonly taskFocus: TabId | undefined
   /** "branch:" or "vendor:" and a name, '' for all mail, or undefined while the mail view decides. */
   readonly mailRouteFocus: string | undefined
 }
@@ -14,6 +18,11 @@ export interface Place {
 /** What a history entry of ours holds. One that came with a new address from outside holds nothing. */
 export interface NavigationState {
   readonly focus?: string
+}
+
+/** What is shown of the view: the mail of one route, or a queue of Triage. */
+export function focusOf({ view, mailRouteFocus, triageFocus }: Place): string | undefined {
+  return view === 'mail' ? mailRouteFocus : triageFocus
 }
 
 /** The view that the window's own address names. */
@@ -36,12 +45,16 @@ export function shouldPushNavigation(
   return nextView !== currentView || nextFocus !== currentFocus
 }
 
-/** A focus that means nothing to the view is dropped. */
+/** A focus that means nothing to the view is dropped. That of Triage is a tab, or a tab and a thread, as in "all/t1". */
 export function placeAfter({ count, mailRouteFocus }: Place, view: ViewId, focus: string | undefined): Place {
+  const [, name, triageThread] = (view === 'triage' && /^(\w+)(?:\/(.+))?$/.exec(focus ?? '')) || []
+  const triageFocus = TRIAGE_TABS.find((tab) => tab === name)
   return {
     view,
     count: count + 1,
-    triageFocus: view === 'triage' ? TRIAGE_TABS.find((tab) => tab === focus) : undefined,
+    triageFocus,
+    triageThread: triageFocus && triageThread,
+    taskFocus: view === 'tasks' ? TASK_TABS.find((tab) => tab === focus) : undefined,
     mailRouteFocus: view === 'mail' ? routeOf(focus) : mailRouteFocus,
   }
 }

@@ -91,13 +91,16 @@ test('an address set from outside is followed, unless it names no view', async (
 })
 
 test('an address from outside can name a focus, which then stands where all others do', async () => {
-  const { place, go, step } = open()
+  const { result, place, go, step } = open()
   go('triage', 'fyi')
   await step(() => window.location.assign('#triage/all'))
   expect(place()).toEqual(['triage', 'all'])
   expect(window.location.hash).toBe('#triage')
   await step(() => window.history.back())
   expect(place()).toEqual(['triage', 'fyi'])
+  await step(() => window.location.assign('#triage/all/a%2Fb%3D'))
+  expect(place()).toEqual(['triage', 'all'])
+  expect(result.current.triageThread).toBe('a/b=')
 
   window.history.replaceState(null, '', '#triage/waiting')
   expect(open().place()).toEqual(['triage', 'waiting']) // a new window

@@ -6,6 +6,8 @@ const START: Place = {
   view: 'triage',
   count: 0,
   triageFocus: undefined,
+  triageThread: undefined,
+  taskFocus: undefined,
   mailRouteFocus: undefined,
 }
 
@@ -75,9 +77,9 @@ function firstPlace(): Place {
  * where the focus has its place. Asked for twice it is still a change of address, and the view hears of both.
  */
 function takeFocusFromHash(): void {
-  const [, view, focus] = /^#(\w+)\/(\w+)$/.exec(window.location.hash) ?? []
-  if (!view) return
-  const state: NavigationState = { focus }
+  const [, view, focus] = /^#(\w+)\/(.+)$/.exec(window.location.hash) ?? []
+  if (!view || !focus) return
+  const state: NavigationState = { focus: decodeURIComponent(focus) }
   window.history.replaceState(state, '', `#${view}`)
 }
 

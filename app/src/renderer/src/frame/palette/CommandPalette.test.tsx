@@ -1,8 +1,10 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react'
 import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
 import { useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { ActivityItem } from '#shared/views/activity.ts'
 import { quietSystem } from '../../testing/quiet-system.ts'
+import { useChangesElsewhere } from '../../window/changes-elsewhere.ts'
 import { CommandPalette } from './CommandPalette.tsx'
 
 let fake: FakeBridge
@@ -73,6 +75,30 @@ test('free text is searched for once the palette has gone and the focus is back'
   expect(events).toEqual(['search fuel surcharge Open'])
 })
 
+test('the window behind is inert from the next frame on, and what it has taken until then comes back', async () => {
+  await openPalette()
+  const opener = screen.getByText('Open')
+  opener.focus()
+  await pass(50)
+  expect(document.activeElement).toBe(field())
+  expect(opener.closest('[inert]')).not.toBeNull()
+  await press('Escape')
+  await pass(200)
+  expect(opener.closest('[inert]')).toBeNull()
+  expect(document.activeElement).toBe(opener)
+})
+
+test('a press on what lies around the field leaves the caret in it', async () => {
+  await openPalette()
+  const takesFocus = (element: Element) => fireEvent.mouseDown(element)
+  expect(['Suggested', 'Daily brief', 'esc'].map((text) => takesFocus(screen.getByText(text)))).toEqual([
+    false,
+    false,
+    false,
+  ])
+  expect(takesFocus(field())).toBe(true)
+})
+
 test('a failure stays to be read, and the Enter that answers it runs nothing', async () => {
   await openPalette()
   const syncs = fake.hold('syncNow')
@@ -88,6 +114,27 @@ test('a failure stays to be read, and the Enter that answers it runs nothing', a
   await pass(200)
   expect(syncs).toHaveLength(1)
   expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+test('an action is taken back, and the view behind reads again', async () => {
+  const reads = renderHook(() => useChangesElsewhere().count).result
+  const before = reads.current
+  const action = { summary: 'Closed "Fuel"', reversible: true } as ActivityItem
+  fake.answers.activity = () => [
+    { ...action, id: 'final', reversible: false },
+    { ...action, id: 'undone', undoneAt: '2026-03-02T09:00:00Z' },
+    { ...action, id: 'latest' },
+    { ...action, id: 'older' },
+  ]
+  fake.answers.undoAction = () => {}
+  await openPalette()
+  type('undo')
+  await press('Enter')
+  await pass(200)
+  expect(screen.queryByRole('dialog')).toBeNull()
+  expect(fake.calls('undoAction')).toEqual([['latest']])
+  expect(events).toEqual(['refresh'])
+  expect(reads.current).toBe(before + 1)
 })
 
 test('what ends after the palette was closed refreshes, and pulls nobody away', async () => {

@@ -1,18 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
-import type { Navigate } from '../../window/view-ids.ts'
-import type { Known } from '../status/read-system.ts'
-import { PalettePanel } from './PalettePanel.tsx'
+import { PalettePanel, type PalettePanelProps } from './PalettePanel.tsx'
 
-export interface CommandPaletteProps
-  extends Pick<Known, 'status' | 'counts' | 'taskCounts' | 'draftCounts' | 'hasBriefToday'> {
+export interface CommandPaletteProps extends Omit<PalettePanelProps, 'isClosing' | 'onClosed' | 'onCloseThen'> {
   readonly open: boolean
-  readonly onClose: () => void
-  readonly veskEnabled: boolean
-  readonly onNavigate: Navigate
-  readonly onRefresh: () => void
-  readonly onAskVesk: () => void
-  readonly onSearchMail: (query: string) => void
-  readonly onNewMessage: () => void
 }
 
 /** Every command, two keys away. It stays in the document until its exit has played, and opens anew each time. */

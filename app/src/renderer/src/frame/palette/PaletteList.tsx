@@ -11,7 +11,6 @@ export interface PaletteListProps {
 }
 
 export function PaletteList({ id, rows, chosen, isBusy, resultShowing, onChoose }: PaletteListProps) {
-  const list = useRef<HTMLDivElement>(null)
   const chosenId = `${id}-option-${rows[chosen].id}`
   useEffect(() => {
     document.getElementById(chosenId)?.scrollIntoView({ block: 'nearest' })
@@ -27,14 +26,7 @@ export function PaletteList({ id, rows, chosen, isBusy, resultShowing, onChoose 
 
   const groups = Map.groupBy(rows.entries(), ([, { group }]) => group)
   return (
-    <div
-      ref={list}
-      id={id}
-      className="command-palette-list"
-      role="listbox"
-      aria-label="Available commands"
-      aria-busy={isBusy}
-    >
+    <div id={id} className="command-palette-list" role="listbox" aria-label="Available commands" aria-busy={isBusy}>
       {[...groups].map(([group, entries]) => (
         // biome-ignore lint/a11y/useSemanticElements: a fieldset can't stand in a list of choices
         <div key={group} role="group" aria-labelledby={`${id}-${group}`}>
@@ -48,7 +40,6 @@ export function PaletteList({ id, rows, chosen, isBusy, resultShowing, onChoose 
               role="option"
               aria-selected={index === chosen}
               aria-disabled={isBusy}
-              onMouseDown={(event) => event.preventDefault()}
               onMouseMove={(event) => pointAt(event, index)}
               onClick={() => !isBusy && run()}
             >

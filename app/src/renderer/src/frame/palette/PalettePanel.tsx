@@ -3,8 +3,11 @@ import { ModalLayer } from '../../components/dialog/ModalLayer.tsx'
 import { useExit } from '../../components/dialog/use-exit.ts'
 import { useLayerEscape } from '../../components/dialog/use-layer-escape.ts'
 import { Keycap } from '../../components/Keycap.tsx'
+import { plural } from '../../components/plural.ts'
 import { useAgentFailures } from '../../window/agent-runs/use-agent-failures.ts'
-import type { CommandPaletteProps } from './CommandPalette.tsx'
+import type { Navigate } from '../../window/view-ids.ts'
+import type { Known } from '../status/read-system.ts'
+import { beginInView } from './begin-in-view.ts'
 import { buildCommands, mailSearchCommand, matchCommands } from './commands.ts'
 import { PaletteList } from './PaletteList.tsx'
 import { PaletteStatus } from './PaletteStatus.tsx'
@@ -13,7 +16,15 @@ import { usePaletteWork } from './use-palette-work.ts'
 import { useUndoable } from './use-undoable.ts'
 import './CommandPalette.css'
 
-export interface PalettePanelProps extends Omit<CommandPaletteProps, 'open'> {
+export interface PalettePanelProps
+  extends Pick<Known, 'status' | 'counts' | 'taskCounts' | 'draftCounts' | 'hasBriefToday'> {
+  readonly onClose: () => void
+  readonly veskEnabled: boolean
+  readonly onNavigate: Navigate
+  readonly onRefresh: () => void
+  readonly onAskVesk: () => void
+  readonly onSearchMail: (query: string) => void
+  readonly onNewMessage: () => void
   readonly isClosing: boolean
   readonly onClosed: () => void
   /** Closes, and does this once the window has its focus back. */
@@ -39,7 +50,8 @@ export function PalettePanel(props: PalettePanelProps) {
   useLayerEscape(panel, !isClosing, onClose)
   useOwnShortcut(!isClosing, onClose)
 
-  const work = usePaletteWork(isOpen, { onNavigate, onRefresh, onClose })
+  const closeInView = () => onCloseThen(beginInView)
+  const work = usePaletteWork(isOpen, { onNavigate, onRefresh, onClose: closeInView })
   const isBusy = work.busy !== undefined
   const resultShowing = work.error !== undefined || work.notice !== undefined
   const { failures } = useAgentFailures()
@@ -53,7 +65,7 @@ export function PalettePanel(props: PalettePanelProps) {
     ...work.actions,
     jump(view, focus) {
       onNavigate(view, focus)
-      onClose()
+      closeInView()
     },
     askVesk: () => onCloseThen(props.onAskVesk),
     newMessage: () => onCloseThen(props.onNewMessage),
@@ -74,7 +86,7 @@ export function PalettePanel(props: PalettePanelProps) {
       event.preventDefault()
       if (event.repeat) return
       const answer = paletteEnter(isBusy, resultShowing)
-      if (answer === 'close') onClose()
+      if (answer === 'close') closeInView()
       if (answer === 'run') rows[chosen].run()
     }
   }
@@ -89,18 +101,20 @@ export function PalettePanel(props: PalettePanelProps) {
       panel={panel}
       exit={exit}
       takeFocus={() => field.current?.focus()}
+      isDrawnFirst
       onPressBeside={onClose}
       backdropClass="command-palette-backdrop"
       className="command-palette-panel"
       aria-labelledby={`${ids}-title`}
       aria-describedby={`${ids}-use`}
       aria-busy={isBusy}
+      onMouseDown={(event) => event.target !== field.current && event.preventDefault()} // the field keeps the focus
       onKeyDown={pressKey}
     >
-      <h2 id={`${ids}-title`} className="command-palette-sr-only">
+      <h2 id={`${ids}-title`} className="screen-reader-only">
         Run a command or search mail
       </h2>
-      <p id={`${ids}-use`} className="command-palette-sr-only">
+      <p id={`${ids}-use`} className="screen-reader-only">
         Type to filter commands or search mirrored mail. Use the arrow keys to choose and Enter to run.
       </p>
       <div className="command-palette-line">
@@ -123,8 +137,8 @@ export function PalettePanel(props: PalettePanelProps) {
         <Keycap>esc</Keycap>
       </div>
       <PaletteStatus {...work} />
-      <p className="command-palette-sr-only" role="status" aria-atomic="true">
-        {rows.length} command{rows.length === 1 ? '' : 's'} available.
+      <p className="screen-reader-only" role="status" aria-atomic="true">
+        {plural(rows.length, 'command')} available.
       </p>
       <PaletteList id={`${ids}-list`} {...{ rows, chosen, isBusy, resultShowing }} onChoose={choose} />
     </ModalLayer>

@@ -17,7 +17,7 @@ export function PaletteStatus({ busy, error, notice }: Pick<PaletteWork, 'busy' 
           <span className="command-palette-enter" aria-hidden="true">
             ↵ close
           </span>
-          <span className="command-palette-sr-only"> Press Enter to close.</span>
+          <span className="screen-reader-only"> Press Enter to close.</span>
         </>
       )}
     </p>

@@ -61,7 +61,8 @@ test('what waits comes first, and what costs a call never by itself', () => {
 })
 
 test('each row says what it is about, and does just that', () => {
-  const rows = buildCommands({ ...quiet, counts, unreviewed: 1, failures: [incident('a')] }, actions)
+  const taskCounts = { mine: 1, delegated: 1, overdue: 2, done: 0, open: 2 }
+  const rows = buildCommands({ ...quiet, counts, taskCounts, unreviewed: 1, failures: [incident('a')] }, actions)
   const row = (id: string) => rows.find((each) => each.id === id)
   expect(row('review')?.label).toBe('Review 1 new thread')
   expect(row('retry-failure-a')).toMatchObject({
@@ -73,10 +74,11 @@ test('each row says what it is about, and does just that', () => {
     '6 threads',
     undefined,
   ])
-  for (const id of ['jump-held', 'jump-waiting', 'view-cal', 'retry-failure-a']) row(id)?.run()
+  for (const id of ['jump-held', 'jump-waiting', 'jump-overdue-tasks', 'view-cal', 'retry-failure-a']) row(id)?.run()
   expect(done).toEqual([
     ['jump', 'triage', 'all'],
     ['jump', 'triage', 'waiting'],
+    ['jump', 'tasks', 'overdue'],
     ['jump', 'cal'],
     ['retry', 'a'],
   ])

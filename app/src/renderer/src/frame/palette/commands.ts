@@ -2,6 +2,7 @@ import type { AgentFailureIncidentView } from '#shared/views/agent-runs.ts'
 import type { DraftCountsView } from '#shared/views/drafts.ts'
 import type { TaskCountsView } from '#shared/views/tasks.ts'
 import type { TriageCounts } from '#shared/views/triage.ts'
+import { plural } from '../../components/plural.ts'
 import { shortcutLabel } from '../../window/shortcuts.ts'
 import type { ViewId } from '../../window/view-ids.ts'
 
@@ -60,6 +61,12 @@ const VIEWS: readonly (readonly [ViewId, label: string, keywords: string])[] = [
   ['settings', 'Connections', 'outlook providers routing models'],
   ['setup', 'First-run setup', 'onboarding connect'],
 ]
+
+const QUEUES = [
+  ['needs_decision', 'Needs decision'],
+  ['needs_reply', 'Needs reply'],
+  ['waiting', 'Waiting on others'],
+] as const
 
 /** Enter runs the first row, so what waits comes first, and what is paid comes after the free look at it. */
 export function buildCommands(context: CommandContext, actions: CommandActions): Command[] {
@@ -133,39 +140,45 @@ function suggestions(
 
 /** A count is a reason to go somewhere, so those rows stand before the plain views. */
 function jumps({ counts, draftCounts, taskCounts }: CommandContext, { jump }: Pick<CommandActions, 'jump'>): Command[] {
-  const counted = (
-    id: string,
-    label: string,
-    count = 0,
-    noun: string,
-    run: () => void,
-    keywords?: string,
-  ): Command[] =>
-    count > 0 ? [{ id, label, hint: `${count} ${noun}${count === 1 ? '' : 's'}`, group: 'Jump to', keywords, run }] : []
-  const queue = (name: 'needs_decision' | 'needs_reply' | 'waiting', label: string) =>
-    counted(`jump-${name}`, label, counts?.[name], 'thread', () => jump('triage', name))
-  return [
-    ...counted('jump-held', 'Held for you', counts?.held, 'thread', () => jump('triage', 'all'), HELD_WORDS),
-    ...queue('needs_decision', 'Needs decision'),
-    ...queue('needs_reply', 'Needs reply'),
-    ...queue('waiting', 'Waiting on others'),
-    ...counted('jump-drafts', 'Drafts (TolvaneMail)', draftCounts?.live, 'draft', () => jump('drafts'), DRAFT_WORDS),
-    ...counted('jump-overdue-tasks', 'Overdue tasks', taskCounts?.overdue, 'task', () => jump('tasks'), OVERDUE_WORDS),
-    ...VIEWS.map(
-      ([view, label, keywords]): Command => ({
-        id: `view-${view}`,
-        label,
-        group: 'Jump to',
-        keywords,
-        run: () => jump(view),
-      }),
-    ),
+  const counted = [
+    {
+      id: 'jump-held',
+      label: 'Held for you',
+      count: counts?.held,
+      noun: 'thread',
+      keywords: 'uncertain low confidence ambiguous',
+      run: () => jump('triage', 'all'),
+    },
+    ...QUEUES.map(([queue, label]) => ({
+      id: `jump-${queue}`,
+      label,
+      count: counts?.[queue],
+      noun: 'thread',
+      run: () => jump('triage', queue),
+    })),
+    {
+      id: 'jump-drafts',
+      label: 'Drafts (TolvaneMail)',
+      count: draftCounts?.live,
+      noun: 'draft',
+      keywords: 'replies written drafter composer edit nudge send',
+      run: () => jump('drafts'),
+    },
+    {
+      id: 'jump-overdue-tasks',
+      label: 'Overdue tasks',
+      count: taskCounts?.overdue,
+      noun: 'task',
+      keywords: 'late missed deadline past due',
+      run: () => jump('tasks', 'overdue'),
+    },
   ]
+  const views = VIEWS.map(([view, label, keywords]) => ({ id: `view-${view}`, label, keywords, run: () => jump(view) }))
+  return [
+    ...counted.flatMap(({ count = 0, noun, ...row }) => (count > 0 ? { ...row, hint: plural(count, noun) } : [])),
+    ...views,
+  ].map((row) => ({ ...row, group: 'Jump to' }))
 }
-
-const HELD_WORDS = 'uncertain low confidence ambiguous'
-const DRAFT_WORDS = 'replies written drafter composer edit nudge send'
-const OVERDUE_WORDS = 'late missed deadline past due'
 
 /** It costs a call and tells something only while an agent fails, so Enter on an empty query never reaches it. */
 function recovery({ failures }: CommandContext, { checkAiProvider }: CommandActions): Command[] {

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { syncHealth } from '#shared/text/sync-health.ts'
 import { ipcErrorMessage } from '../../ipc-error-message.ts'
+import { tellViewsOfChange } from '../../window/changes-elsewhere.ts'
 import type { Navigate } from '../../window/view-ids.ts'
 import { sendWindowEvent } from '../../window/window-events.ts'
 import type { CommandActions } from './commands.ts'
@@ -37,7 +38,10 @@ export function usePaletteWork(
     setResult({})
     try {
       const { refresh, close, ...told } = paletteSettle(await work())
-      if (refresh || !isOpen()) onRefresh()
+      if (refresh || !isOpen()) {
+        onRefresh()
+        tellViewsOfChange()
+      }
       setResult(told)
       if (close && isOpen()) onClose()
     } catch (error) {

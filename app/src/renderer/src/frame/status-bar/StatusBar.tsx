@@ -1,25 +1,15 @@
 import type { ReactNode } from 'react'
-import type { AgentActivity, AgentConfig } from '#shared/views/agents.ts'
-import type { ConnectionStatus } from '#shared/views/connection.ts'
 import type { UpdateState } from '#shared/views/updates.ts'
 import { Dot } from '../../components/Dot.tsx'
 import { useTicker } from '../../window/agent-runs/use-ticker.ts'
 import type { Navigate } from '../../window/view-ids.ts'
 import { statusAnnouncements } from './status-announcements.ts'
-import { type StatusItem, statusItems, versionItem } from './status-items.ts'
+import { type StatusFacts, type StatusItem, statusItems, versionItem } from './status-items.ts'
 import './StatusBar.css'
 
-/** What is undefined isn't known yet, and isn't shown. */
-export interface StatusBarProps {
-  readonly connection: ConnectionStatus | undefined
-  /** The conversations that wait for the user. */
-  readonly queueDepth: number | undefined
+export interface StatusBarProps extends StatusFacts {
   readonly update: UpdateState | undefined
   readonly version: string | undefined
-  readonly agents: readonly AgentConfig[] | undefined
-  /** The one run to show. */
-  readonly working: AgentActivity | undefined
-  readonly failureCount?: number
   readonly onNavigate: Navigate
   /** A small control of the whole application. */
   readonly rightAction?: ReactNode

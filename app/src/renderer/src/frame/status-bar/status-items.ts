@@ -1,11 +1,21 @@
 import { color } from '@tolvane/ui/color.ts'
 import { type SyncHealth, syncHealth } from '#shared/text/sync-health.ts'
-import type { AgentActivity } from '#shared/views/agents.ts'
+import type { AgentActivity, AgentConfig } from '#shared/views/agents.ts'
 import type { ConnectionStatus } from '#shared/views/connection.ts'
 import { agentBarLabel } from '../../window/agent-runs/agent-run-text.ts'
 import type { ViewId } from '../../window/view-ids.ts'
-import type { StatusBarProps } from './StatusBar.tsx'
 import { syncLabel } from './sync-label.ts'
+
+/** What is undefined isn't known yet, and isn't shown. */
+export interface StatusFacts {
+  readonly connection: ConnectionStatus | undefined
+  /** The conversations that wait for the user. */
+  readonly queueDepth: number | undefined
+  readonly agents: readonly AgentConfig[] | undefined
+  /** The one run to show. */
+  readonly working: AgentActivity | undefined
+  readonly failureCount?: number
+}
 
 /** A press on it opens the view where the user can deal with it. */
 export interface StatusItem {
@@ -28,7 +38,7 @@ const DOT: Readonly<Record<SyncHealth['state'], string>> = {
 
 /** The items of the strip, from left to right, at this moment. */
 export function statusItems(
-  { connection, working, failureCount = 0, queueDepth = 0, agents }: Omit<StatusBarProps, 'onNavigate'>,
+  { connection, working, failureCount = 0, queueDepth = 0, agents }: StatusFacts,
   now: number,
 ): StatusItem[] {
   const items: (StatusItem | false | undefined)[] = [

@@ -1,3 +1,4 @@
+import { providerLabel } from '#shared/text/mailbox-labels.ts'
 import { elapsedLabel, type SyncHealth } from '#shared/text/sync-health.ts'
 import type { ConnectionStatus } from '#shared/views/connection.ts'
 
@@ -9,7 +10,7 @@ export function syncLabel(health: SyncHealth, { account, provider, sync }: Conne
     case 'failed':
       return `sync failed · ${health.message}`
     case 'reconnect':
-      return `${provider === 'google' ? 'Gmail' : 'Outlook'} reconnect required · click to fix`
+      return `${providerLabel(provider)} reconnect required · click to fix`
     case 'never':
       return account ? 'no sync yet' : 'no mailbox connected'
     case 'fresh':

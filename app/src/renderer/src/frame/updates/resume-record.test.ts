@@ -6,7 +6,7 @@ import {
   rememberUpdateThread,
   rememberUpdateView,
   takeUpdateThread,
-} from '../../window/updates/update-resume.ts'
+} from '../../window/resume.ts'
 import { restoreUpdateResume, saveUpdateResume } from './resume-record.ts'
 
 const KEY = 'tolvane:update-resume'

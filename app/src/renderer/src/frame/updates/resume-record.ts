@@ -1,5 +1,6 @@
 import type { MailboxQueryView } from '#shared/views/mailbox.ts'
 import { SORT_OPTIONS } from '../../views/mail/header/sort-options.ts'
+import { keepText, keptText } from '../../window/kept-text.ts'
 import {
   type InboxResume,
   rememberedUpdateInbox,
@@ -8,45 +9,40 @@ import {
   restoreUpdateInbox,
   restoreUpdateThread,
   type WorkspaceResume,
-} from '../../window/updates/update-resume.ts'
+} from '../../window/resume.ts'
 import { ALL_VIEW_IDS } from '../../window/view-ids.ts'
 
 const KEY = 'tolvane:update-resume'
 const LONGEST_AGE_MS = 48 * 3_600_000
 
-/**
- * Writes down where the user is, for the first start of that version with that mailbox. What can't be written must not stand
- * in the way of the drafts, so nothing here throws.
- */
+/** Writes down where the user is, for the first start of that version with that mailbox. */
 export function saveUpdateResume(version: string, accountId: string | undefined): void {
   if (!accountId) return
   const record = { ...rememberedUpdateView(), inbox: rememberedUpdateInbox(), version, accountId, savedAt: Date.now() }
-  withStorage((storage) => storage.setItem(KEY, JSON.stringify(record)))
+  keepText(KEY, JSON.stringify(record))
 }
 
 /** The restart did not happen. */
 export function clearUpdateResume(): void {
-  withStorage((storage) => storage.removeItem(KEY))
+  keepText(KEY, null)
 }
 
 /** Hands everything to the views that it is for, and gives the view to show. Only once. */
 export function restoreUpdateResume(version: string, accountId: string): WorkspaceResume | undefined {
-  return withStorage((storage) => {
-    const record = parsed(storage.getItem(KEY))
-    const ageMs = Date.now() - Number(record.savedAt)
-    const isForUs = record.accountId === accountId && ageMs >= 0 && ageMs <= LONGEST_AGE_MS
-    if (isForUs && record.version !== version) return undefined // it waits for the version that it names
-    storage.removeItem(KEY)
-    const view = ALL_VIEW_IDS.find((id) => id === record.view)
-    if (!isForUs || !view) return undefined
-    const focus = shortText(record.focus)
-    const threadId = shortText(record.threadId)
-    const inbox = readInbox(record.inbox)
-    rememberUpdateView(view, focus)
-    if (threadId !== undefined) restoreUpdateThread({ view, threadId })
-    if (inbox) restoreUpdateInbox(inbox)
-    return { view, focus, threadId }
-  })
+  const record = parsed(keptText(KEY))
+  const ageMs = Date.now() - Number(record.savedAt)
+  const isForUs = record.accountId === accountId && ageMs >= 0 && ageMs <= LONGEST_AGE_MS
+  if (isForUs && record.version !== version) return undefined // it waits for the version that it names
+  keepText(KEY, null)
+  const view = ALL_VIEW_IDS.find((id) => id === record.view)
+  if (!isForUs || !view) return undefined
+  const focus = shortText(record.focus)
+  const threadId = shortText(record.threadId)
+  const inbox = readInbox(record.inbox)
+  rememberUpdateView(view, focus)
+  if (threadId !== undefined) restoreUpdateThread({ view, threadId })
+  if (inbox) restoreUpdateInbox(inbox)
+  return { view, focus, threadId }
 }
 
 /** Another version may have written it, so nothing in it is taken for granted. */
@@ -85,14 +81,5 @@ function parsed(text: string | null): Record<string, unknown> {
     return Object(JSON.parse(text ?? ''))
   } catch {
     return {}
-  }
-}
-
-/** A window may have no storage, or a full one. */
-function withStorage<Value>(work: (storage: Storage) => Value): Value | undefined {
-  try {
-    return work(window.localStorage)
-  } catch {
-    return undefined
   }
 }

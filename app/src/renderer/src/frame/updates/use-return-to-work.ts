@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react'
 import type { ConnectionStatus } from '#shared/views/connection.ts'
-import { rememberUpdateView } from '../../window/updates/update-resume.ts'
+import { rememberUpdateView } from '../../window/resume.ts'
+import { focusOf } from '../navigation/navigation.ts'
 import type { Navigation } from '../navigation/use-navigation.ts'
 import { restoreUpdateResume } from './resume-record.ts'
 
@@ -11,9 +12,10 @@ import { restoreUpdateResume } from './resume-record.ts'
 export function useReturnToWork(
   version: string | undefined,
   connection: ConnectionStatus | undefined,
-  { view, mailRouteFocus, triageFocus, navigate }: Navigation,
+  navigation: Navigation,
 ): boolean | undefined {
-  const focus = view === 'mail' ? mailRouteFocus : triageFocus
+  const { view, navigate } = navigation
+  const focus = focusOf(navigation)
   useEffect(() => rememberUpdateView(view, focus), [view, focus])
 
   const [hasReturned, setReturned] = useState<boolean>()

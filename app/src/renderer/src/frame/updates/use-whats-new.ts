@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { WHATS_NEW_SEEN_KEY } from '#shared/whats-new.ts'
+import { useKeptText } from '../../window/kept-text.ts'
 import { type ReleaseNotes, releaseNotesFor, shouldShowWhatsNew } from '../../window/updates/release-notes.ts'
 
 export interface WhatsNew {
@@ -13,27 +14,14 @@ export interface WhatsNew {
 /** The notes of the version that runs. They open by themselves, until the user has closed them once. */
 export function useWhatsNew(version: string | undefined, mayAnnounce: boolean): WhatsNew {
   const [isAskedFor, setAskedFor] = useState(false)
-  const [isClosed, setClosed] = useState(false) // where the storage keeps nothing, this holds for the window's life
-  const isNews = mayAnnounce && !isClosed && shouldShowWhatsNew(version, seenVersion())
+  const [seenVersion, keepSeenVersion] = useKeptText(WHATS_NEW_SEEN_KEY)
+  const isNews = mayAnnounce && shouldShowWhatsNew(version, seenVersion)
   return {
     notes: isAskedFor || isNews ? releaseNotesFor(version) : undefined,
     open: () => setAskedFor(true),
     close() {
       setAskedFor(false)
-      setClosed(true)
-      try {
-        window.localStorage.setItem(WHATS_NEW_SEEN_KEY, version ?? '')
-      } catch {
-        // It comes back with the next window.
-      }
+      keepSeenVersion(version ?? '')
     },
-  }
-}
-
-function seenVersion(): string | null {
-  try {
-    return window.localStorage.getItem(WHATS_NEW_SEEN_KEY)
-  } catch {
-    return null
   }
 }

@@ -1,5 +1,6 @@
 import { useEffect, useId, useRef, useState } from 'react'
 import { Button } from '../../components/Button.tsx'
+import { dialogInput } from '../../components/dialog/Field.tsx'
 import { TextArea } from '../../components/TextArea.tsx'
 import './FeedbackNote.css'
 
@@ -40,7 +41,7 @@ export function FeedbackNote({ saving, disabled, becomesRule = true, onSubmit, o
       <p id={whyId}>{why}</p>
       <TextArea
         inputRef={field}
-        className="selectable"
+        className={`${dialogInput} selectable`}
         rows={2}
         aria-label="What was wrong"
         aria-describedby={whyId}

@@ -1,7 +1,6 @@
 import { Button } from '../../components/Button.tsx'
-import { BulkBar } from '../BulkBar.tsx'
+import { BulkBar, BulkSentence } from '../BulkBar.tsx'
 import type { RowRunOutcome } from './run-row-actions.ts'
-import './ResultBar.css'
 
 /** A way on from what has happened. */
 export interface OutcomeAction {
@@ -30,9 +29,7 @@ export function ResultBar({ result, busy, onUndo, onDismiss }: ResultBarProps) {
   }
   return (
     <BulkBar tone={isError ? 'danger' : 'neutral'} label={isError ? 'Action failed' : 'Action result'}>
-      <span className="row-menu-result__text" role={isError ? 'alert' : 'status'}>
-        {text}
-      </span>
+      <BulkSentence isError={isError}>{text}</BulkSentence>
       {action && (
         <Button tone="primary" disabled={busy} onClick={goOn}>
           {action.label}

@@ -4,6 +4,9 @@ import { ipcErrorMessage } from '../../ipc-error-message.ts'
 /** The sentence for so many changes. Rows that were already as asked don't count. */
 export type Describe = (count: number) => string
 
+/** What has to be said of rows that stayed as they were, unless they were as asked already. */
+export type Explain = (unchangedIds: readonly string[]) => Promise<string | undefined>
+
 export interface RowRunOutcome {
   /** Neutral when every row was already as asked. */
   readonly state: 'success' | 'neutral' | 'error'
@@ -20,12 +23,15 @@ export async function runRowActionsSequentially(
   ids: readonly string[],
   what: (id: string) => Promise<Undoable>,
   describe: Describe,
+  explain?: Explain,
 ): Promise<RowRunOutcome> {
   const undo: string[] = []
+  const unchanged: string[] = []
   for (const [done, id] of ids.entries()) {
     try {
       const actionId = await what(id)
       if (actionId) undo.push(actionId)
+      else unchanged.push(id)
     } catch (error) {
       return {
         state: 'error',
@@ -36,19 +42,10 @@ export async function runRowActionsSequentially(
       }
     }
   }
+  const why = unchanged.length > 0 ? await explain?.(unchanged) : undefined
   const result = { completedTargetIds: ids, remainingTargetIds: [], undo }
-  if (undo.length === 0) return { ...result, state: 'neutral', text: 'Already the case — nothing changed' }
-  return { ...result, state: 'success', text: describe(undo.length) }
-}
-
-/** Behind a menu item that acts on more than the clicked row: " 6 threads". */
-export function countSuffix(count: number, noun: string): string {
-  return count > 1 ? ` ${count} ${noun}s` : ''
-}
-
-/** "1 task", "0 tasks". */
-export function plural(count: number, noun: string): string {
-  return `${count} ${noun}${count === 1 ? '' : 's'}`
+  if (undo.length === 0) return { ...result, state: 'neutral', text: why ?? 'Already the case — nothing changed' }
+  return { ...result, state: 'success', text: describe(undo.length) + (why ? ` · ${why}` : '') }
 }
 
 function failureText(message: string, done: number, asked: number, canUndo: boolean): string {

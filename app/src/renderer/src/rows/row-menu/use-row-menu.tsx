@@ -7,7 +7,7 @@ import { ipcErrorMessage } from '../../ipc-error-message.ts'
 import { useAgentActivity } from '../../window/agent-runs/use-agent-activity.ts'
 import { ProgressBar } from './ProgressBar.tsx'
 import { type OutcomeAction, ResultBar, type RowMenuResult } from './ResultBar.tsx'
-import { type Describe, type RowRunOutcome, runRowActionsSequentially } from './run-row-actions.ts'
+import { type Describe, type Explain, type RowRunOutcome, runRowActionsSequentially } from './run-row-actions.ts'
 
 const WORKING = 'Working…'
 const PATIENCE_MS = 250 // what ends sooner shows no progress
@@ -22,6 +22,10 @@ export interface BusyOptions {
   readonly feedback?: RowMenuFeedback
 }
 
+export interface RunOptions extends Pick<BusyOptions, 'feedback'> {
+  readonly explain?: Explain
+}
+
 export interface RowMenu {
   /** Without any item nothing opens. */
   readonly open: (at: MenuAnchor, items: readonly MenuItem[]) => void
@@ -30,7 +34,7 @@ export interface RowMenu {
     ids: readonly string[],
     what: (id: string) => Promise<Undoable>,
     describe: Describe,
-    feedback?: RowMenuFeedback,
+    options?: RunOptions,
   ) => Promise<RowRunOutcome>
   /** Any other work. `say` changes the note about it. Never rejects. */
   readonly busyWhile: (work: (say: (note: string) => void) => Promise<unknown>, options?: BusyOptions) => Promise<void>
@@ -85,10 +89,10 @@ export function useRowMenu({ onChanged, label }: RowMenuOptions): RowMenu {
     }
   }
 
-  const run: RowMenu['run'] = (ids, what, describe, feedback = 'global') => {
+  const run: RowMenu['run'] = (ids, what, describe, { feedback = 'global', explain } = {}) => {
     setResult(null)
     return during({ feedback }, async () => {
-      const outcome = await runRowActionsSequentially(ids, what, describe)
+      const outcome = await runRowActionsSequentially(ids, what, describe, explain)
       if (feedback === 'global') setResult(outcome)
       return outcome
     })

@@ -1,5 +1,5 @@
 import { addSeparator, type MenuAction, type MenuItem, trimTrailing } from '../../components/menu/menu-items.ts'
-import { countSuffix } from '../../rows/row-menu/run-row-actions.ts'
+import { countSuffix } from '../../components/plural.ts'
 
 /** The clicked task, as its menu sees it. */
 export interface TaskMenuTarget {

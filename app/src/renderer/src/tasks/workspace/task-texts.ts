@@ -1,5 +1,5 @@
+import { dueText } from '@tolvane/core/days.ts'
 import type { TaskDetailView } from '#shared/views/tasks.ts'
-import { dueText } from '../../window/task-context.ts'
 
 /** What the workspace lets the user change, as it stands in its fields. Empty means that there is none. */
 export interface TaskTexts {

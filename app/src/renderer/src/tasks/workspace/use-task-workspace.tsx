@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
 import type { AgentConfig } from '#shared/views/agents.ts'
 import type { TaskDetailView } from '#shared/views/tasks.ts'
+import { isAgentOn } from '../../agents/is-agent-on.ts'
 import { type OpenThread, useThreadModal } from '../../thread-window/use-thread-modal.tsx'
 import type { ChatFocusRequest } from '../../window/chat-focus-request.ts'
 import { TaskWorkspace } from './TaskWorkspace.tsx'
@@ -52,7 +53,7 @@ export function useTaskWorkspace(options: TaskWorkspaceOptions): TaskWorkspaceAc
     <TaskWorkspace
       key={taskId}
       taskId={taskId}
-      canAskVesk={agents?.find(({ id }) => id === 'vesk')?.enabled !== false}
+      canAskVesk={isAgentOn(agents, 'vesk')}
       onClose={close}
       onChanged={onChanged}
       onOpenThread={(task) => {

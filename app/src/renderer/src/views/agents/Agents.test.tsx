@@ -132,3 +132,8 @@ test('the arrow keys go from tab to tab', () => {
   })
   expect(visited).toEqual(['Learning', 'Settings', 'Activity', 'Settings', 'Activity', 'Settings'])
 })
+
+test('a double click on “Wrong” opens the note, and doesn’t close it again', () => {
+  for (const detail of [1, 2]) fireEvent.click(screen.getByRole('button', { name: 'Wrong' }), { detail })
+  screen.getByRole('textbox', { name: 'What was wrong' })
+})

@@ -20,8 +20,7 @@ const receive = (mails: number) => {
       text: 'Please pay.',
     })
   }
-  // Null while the first pass is under way: it may have read that folder already.
-  return vi.waitUntil(() => page.evaluate('tolvane.syncNow()'), { timeout: WAIT_LIMIT_MS })
+  return mail.sync()
 }
 const judged = () => page.evaluate<number>('tolvane.triageCounts().then(({ all }) => all)')
 const drafted = () => page.evaluate<number>('tolvane.draftCounts().then(({ live }) => live)')

@@ -4,7 +4,7 @@ import type { RuleItem } from '#shared/views/memory.ts'
 import { useAction } from '../../hooks/use-action.ts'
 import { useLatest } from '../../hooks/use-latest.ts'
 import { useLoaded } from '../../hooks/use-loaded.ts'
-import { useChatChanges } from '../../window/chat-changes.ts'
+import { useChangesElsewhere } from '../../window/changes-elsewhere.ts'
 import { AGENT_IDS } from './agent-presentation.ts'
 
 /** What the agents have done and learned: all of it comes from one read. */
@@ -42,7 +42,7 @@ export interface AgentAccess extends AgentRunners {
 /** All that the screen shows of the agents, and the one way to change it. Another `again` reads what they did once more. */
 export function useAgentDetails(again: number | undefined, onRefresh: () => void): AgentAccess {
   const settings = useLoaded('settings', async () => (await window.tolvane.agents()).agents)
-  const details = useLoaded('details', readDetails, `${again} ${useChatChanges().count}`)
+  const details = useLoaded('details', readDetails, `${again} ${useChangesElsewhere().count}`)
   const latest = useLatest(details)
   const { running, failure, dropFailure, run } = useAction<string>()
   return {

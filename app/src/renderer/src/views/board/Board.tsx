@@ -36,7 +36,7 @@ export function Board({ agents, onRefresh }: BoardProps) {
   const { close, undoBar, refused } = useClosing(changed, setFailure)
   const now = new Date(useTicker(true, 60_000))
   const screen = useRef<HTMLDivElement>(null)
-  useKeptFocus(screen, '.board-column__cards')
+  useKeptFocus(screen, { lists: '.board-column__cards' })
 
   const reader = useThreadModal(changed)
   const menu = useMailRowMenu({

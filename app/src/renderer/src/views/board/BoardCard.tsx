@@ -38,6 +38,7 @@ export function BoardCard({ card, stage, now, onOpen, onOpenMenu, onClose }: Boa
     <article
       className="board-card"
       data-row="1"
+      data-thread-id={card.threadId}
       data-safety={safety}
       data-closing={isClosing}
       {...menuable((at) => onOpenMenu(card, stage, at))}

@@ -73,4 +73,9 @@ test('the cards stay under the pointer, and a double click closes one', async ()
   expect(await titles()).toEqual(plans(6, MAILS))
 })
 
+test('all columns are in sight with their scroll bars', async () => {
+  const columns = page.getByRole('group', { name: 'Board columns' })
+  expect(await columns.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
+})
+
 type Box = NonNullable<Awaited<ReturnType<ReturnType<typeof cards>['boundingBox']>>>

@@ -3,7 +3,7 @@ import type { BoardColumnView, BoardPageOffsetsView } from '#shared/views/board.
 import type { RouteCountsView } from '#shared/views/triage.ts'
 import { useReading } from '../../hooks/use-reading.ts'
 import { useToday } from '../../hooks/use-today.ts'
-import { useChatChanges } from '../../window/chat-changes.ts'
+import { useChangesElsewhere } from '../../window/changes-elsewhere.ts'
 import { BOARD_PAGE, clampPageOffsets, lastOffset } from './board-pages.ts'
 
 /** What one read gave. */
@@ -36,10 +36,10 @@ export function useBoard(route: string | undefined): BoardAccess {
   const [turned, setTurned] = useState({ route, offsets: FIRST_PAGES })
   const offsets = turned.route === route ? turned.offsets : FIRST_PAGES // another route begins on its first pages
 
-  const { count: chatChanges } = useChatChanges()
+  const elsewhere = useChangesElsewhere()
   const { refresh } = useReading({
     subject: route === undefined ? null : 'board',
-    again: JSON.stringify([today, route, offsets, chatChanges]),
+    again: JSON.stringify([today, route, offsets, elsewhere.count]),
     read() {
       setFailure('')
       return Promise.all([window.tolvane.board(BOARD_PAGE, route || undefined, offsets), window.tolvane.routeCounts()])

@@ -13,7 +13,7 @@ import { useLoaded } from '../../hooks/use-loaded.ts'
 import { usePolling } from '../../hooks/use-polling.ts'
 import { useMailRowMenu } from '../../mail-row/use-mail-row-menu.tsx'
 import { useThreadModal } from '../../thread-window/use-thread-modal.tsx'
-import { useChatChanges } from '../../window/chat-changes.ts'
+import { useChangesElsewhere } from '../../window/changes-elsewhere.ts'
 import type { Navigate } from '../../window/view-ids.ts'
 import { sendWindowEvent } from '../../window/window-events.ts'
 import { BriefNotes } from './BriefNotes.tsx'
@@ -34,8 +34,8 @@ const REFRESH_MS = 60_000
 /** What today needs from the user, told before any mail is opened. */
 export function Brief({ status, agents, onRefresh, onNavigate }: BriefProps) {
   const { actionsToday, mailCounts } = status ?? {}
-  const chatChanges = useChatChanges()
-  const again = [actionsToday?.total, actionsToday?.reversed, mailCounts?.all, chatChanges.count].join()
+  const elsewhere = useChangesElsewhere()
+  const again = [actionsToday?.total, actionsToday?.reversed, mailCounts?.all, elsewhere.count].join()
   const loaded = useLoaded('brief', readBrief, again)
   usePolling(REFRESH_MS, loaded.reload)
   const changed = () => {
@@ -55,7 +55,7 @@ export function Brief({ status, agents, onRefresh, onNavigate }: BriefProps) {
   const open = ({ threadId, subject, from }: BriefCard) => reader.open({ threadId, subject, meta: from })
 
   const screen = useRef<HTMLDivElement>(null)
-  useKeptFocus(screen, '.brief-cards')
+  useKeptFocus(screen, { lists: '.brief-cards' })
   const buildButton = (label: string, tone?: 'primary') => (
     <Button
       tone={tone}

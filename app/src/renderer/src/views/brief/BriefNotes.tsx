@@ -1,8 +1,8 @@
 import type { DailyBrief } from '#shared/views/brief.ts'
 import { Button } from '../../components/Button.tsx'
 import { ErrorNote } from '../../components/notes/ErrorNote.tsx'
+import { plural } from '../../components/plural.ts'
 import type { Navigate } from '../../window/view-ids.ts'
-import { messages } from './brief-words.ts'
 import type { BriefBuild } from './use-brief-build.ts'
 import './BriefNotes.css'
 
@@ -48,8 +48,8 @@ export function BriefNotes({ brief, building, onNavigate }: BriefNotesProps) {
       )}
       {newer > 0 && !isWriting && (
         <p className="brief-freshness">
-          <strong>{messages(newer, 'new ')} since this summary.</strong> Refresh the summary to bring it up to date.
-          Counts and cards below use current mailbox data.
+          <strong>{plural(newer, 'new message')} since this summary.</strong> Refresh the summary to bring it up to
+          date. Counts and cards below use current mailbox data.
         </p>
       )}
     </>

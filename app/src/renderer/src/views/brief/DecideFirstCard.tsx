@@ -24,6 +24,7 @@ export function DecideFirstCard({ card, onOpen, onOpenMenu }: DecideFirstCardPro
     // biome-ignore lint/a11y/noStaticElementInteractions: its role is among what `openable` gives
     <div
       className="brief-card"
+      data-thread-id={card.threadId}
       title="Read this thread — right-click for more"
       {...menu}
       {...press}

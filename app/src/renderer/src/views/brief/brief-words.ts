@@ -1,5 +1,6 @@
 import type { DailyBrief } from '#shared/views/brief.ts'
 import { formatWhen } from '../../components/format-when.ts'
+import { plural } from '../../components/plural.ts'
 
 const weekday = new Intl.DateTimeFormat(undefined, { weekday: 'long' })
 
@@ -9,9 +10,5 @@ export function briefTitle(now = new Date()): string {
 
 export function briefMeta(brief: DailyBrief | null): string {
   if (!brief) return 'built at 06:15 each morning'
-  return `summary written ${formatWhen(brief.generatedAt)} · ${messages(brief.messagesRead)} read overnight`
-}
-
-export function messages(count: number, kind = ''): string {
-  return `${count} ${kind}message${count === 1 ? '' : 's'}`
+  return `summary written ${formatWhen(brief.generatedAt)} · ${plural(brief.messagesRead, 'message')} read overnight`
 }

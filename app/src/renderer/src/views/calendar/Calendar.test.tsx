@@ -213,7 +213,7 @@ test('a mail is not closed with what came after it was shown, and what was done 
     fireEvent.contextMenu(card(title))
     fireEvent.click(screen.getByRole('menuitem', { name: /^Mark done/ }))
     await settle()
-    return [...document.querySelectorAll('.row-menu-result__text')].at(-1)?.textContent
+    return [...document.querySelectorAll('.bulk-bar [role=status]')].at(-1)?.textContent
   }
   expect(await finish('Offer')).toBe('Marked 1 thread done')
   expect(await finish('Call')).toBe('Marked 1 task done')

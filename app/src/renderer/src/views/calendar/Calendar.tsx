@@ -8,7 +8,7 @@ import { useSteady } from '../../hooks/use-steady.ts'
 import { useToday } from '../../hooks/use-today.ts'
 import { NewTaskForm } from '../../task-forms/NewTaskForm.tsx'
 import { TaskUndoBar } from '../../tasks/TaskUndoBar.tsx'
-import { useChatChanges } from '../../window/chat-changes.ts'
+import { useChangesElsewhere } from '../../window/changes-elsewhere.ts'
 import { useViewPrefs } from '../../window/use-view-prefs.ts'
 import type { Navigate } from '../../window/view-ids.ts'
 import type { TasksProps } from '../tasks/Tasks.tsx'
@@ -42,8 +42,8 @@ export function Calendar({ status, onRefresh, onNavigate, ...forTasks }: Calenda
   const { anchor, visit } = travel
   const days = useMemo(() => calendarWindow(anchor, mode), [anchor, mode])
   const { total, reversed } = status?.actionsToday ?? {}
-  const chatChanges = useChatChanges()
-  const again = prefs ? [today, includeCompleted, total, reversed, chatChanges.count, ...kinds].join() : null
+  const elsewhere = useChangesElsewhere()
+  const again = prefs ? [today, includeCompleted, total, reversed, elsewhere.count, ...kinds].join() : null
   const calendar = useCalendarRange({ ...days, visit, includeCompleted, again })
   const changed = () => {
     calendar.reload()
@@ -58,7 +58,7 @@ export function Calendar({ status, onRefresh, onNavigate, ...forTasks }: Calenda
   const on = useSteady<CalendarActions>({ open, openMenu, plan, drag, endDrag, drop, choose })
 
   const screen = useRef<HTMLDivElement>(null)
-  useKeptFocus(screen, '.calendar-day__body, .planning-rail__cards')
+  useKeptFocus(screen, { lists: '.calendar-day__body, .planning-rail__cards' })
   const content = useRef<HTMLDivElement>(null)
   const [room, setRoom] = useState<number>()
   /** The days that come take the room of those that go, or the page would lose its place. */

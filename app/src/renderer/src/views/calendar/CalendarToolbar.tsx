@@ -1,4 +1,5 @@
 import { Button } from '../../components/Button.tsx'
+import { Segments } from '../../components/Segments.tsx'
 import type { CalendarMode } from './calendar-model.ts'
 import './CalendarToolbar.css'
 
@@ -25,14 +26,7 @@ export function CalendarToolbar({ mode, onStep, onToday, onMode }: CalendarToolb
       <Button title={`Next ${mode}`} onClick={() => onStep(1)}>
         Next →
       </Button>
-      {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for fields */}
-      <div className="calendar-toolbar__modes" role="group" aria-label="Calendar view">
-        {MODES.map(([id, label]) => (
-          <button key={id} type="button" aria-pressed={id === mode} onClick={() => id !== mode && onMode(id)}>
-            {label}
-          </button>
-        ))}
-      </div>
+      <Segments label="Calendar view" options={MODES} active={mode} onChoose={onMode} />
     </div>
   )
 }

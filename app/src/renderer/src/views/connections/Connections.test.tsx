@@ -99,6 +99,8 @@ test('a sign-in whose page was closed can be begun again, and no mailbox comes b
   const { sync } = workspace.connection
   workspace.connection = { ...workspace.connection, sync: { ...sync, requiresReconnect: true } }
   await open()
+  await click('Choose another mailbox')
+  expect(onNavigate).toHaveBeenCalledWith('setup')
   const signIns = fake.hold('connectMailbox')
   await click('Reconnect Outlook')
   await click('Start again')
@@ -110,6 +112,7 @@ test('a sign-in whose page was closed can be begun again, and no mailbox comes b
   await settle()
   expect([button('Sync now').ariaDisabled, problems()]).toEqual([null, []])
 
+  onNavigate.mockClear()
   workspace.connection = { ...workspace.connection, account: undefined }
   workspace.profile = { ...workspace.profile, role: 'executive' }
   await open()
@@ -287,6 +290,21 @@ test('a failed alert is told once, and shows what the connection needs', async (
   await click('Test alert')
   expect(screen.getByText('Slack needs attention')).toBeTruthy()
   expect(screen.getAllByText(sentence)).toHaveLength(1)
+})
+
+test('the secret of a service is gone from its field once that has replaced the one before', async () => {
+  workspace.channel = { ...workspace.channel, state: 'connected', kind: 'telegram', destinationLabel: 'Ana' }
+  const webhook = 'Official Slack incoming webhook URL'
+  fake.answers.connectRemoteWebhook = refuse('Enter the complete Slack incoming webhook URL.')
+  await open()
+  fireEvent.click(field('Slack'))
+  type(webhook, 'hooks')
+  await click('Test and connect Slack')
+  expect(field(webhook).value).toBe('hooks')
+  fake.answers.connectRemoteWebhook = (kind) => ({ ...workspace.channel, kind })
+  await click('Test and connect Slack')
+  expect(screen.getByText('Slack connected')).toBeTruthy()
+  expect(field(webhook).value).toBe('')
 })
 
 test('a double click removes one rule, and a rule that was being written is there again', async () => {

@@ -34,11 +34,11 @@ test('a signature that a reply lacks is written with the next keys, and the repl
   await page.keyboard.press('Enter')
   await page.getByText('Signature saved.').waitFor()
 
-  await open('mail')
-  await row().click()
-  await button('Review draft').click()
+  await button('Back to your draft').click()
   await button('Signature and original message are added below').waitFor()
-  expect(await page.getByRole('textbox', { name: 'Message body' }).inputValue()).toBe('Forty.')
+  const body = page.getByRole('textbox', { name: 'Message body' })
+  await expect.poll(() => body.evaluate((element) => element.matches(':focus'))).toBe(true)
+  expect(await body.inputValue()).toBe('Forty.')
 })
 
 test('a role that is being typed is stored when an alert opens another view, and when the window closes', async () => {

@@ -69,3 +69,19 @@ test('a refusal far down the page is seen, and the way on by keys is the same', 
   await expect.poll(() => page.getByRole('alert').count()).toBe(0)
   await expect.poll(() => summaryOf(page.locator('.log-row:focus'))).toBe(summary)
 })
+
+test('a menu stays while entries come in above its row, and closes when the list is scrolled', async () => {
+  const summary = await summaryOf(undoable().nth(3))
+  const openMenu = () => undoable().nth(3).getByRole('button', { name: 'More actions' }).click()
+  await openMenu()
+  await write(5)
+  await refresh()
+  await page.getByText('65 on screen').waitFor()
+  await page.evaluate('new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)))')
+  await page.getByRole('menuitem', { name: 'Undo this' }).click()
+  await expect.poll(undone).toEqual([summary])
+
+  await openMenu()
+  await page.mouse.wheel(0, 200)
+  await page.getByRole('menu').waitFor({ state: 'detached' })
+})

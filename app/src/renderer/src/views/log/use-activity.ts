@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { ActivityItem } from '#shared/views/activity.ts'
 import { useLatest } from '../../hooks/use-latest.ts'
 import { type Loaded, useLoaded } from '../../hooks/use-loaded.ts'
-import { useChatChanges } from '../../window/chat-changes.ts'
+import { useChangesElsewhere } from '../../window/changes-elsewhere.ts'
 
 export const ACTIVITY_PAGE = 200
 export const MAX_ACTIVITY_LIMIT = 1000
@@ -27,7 +27,7 @@ export interface Activity {
 /** The journal's newest entries. Another `again` reads them once more. */
 export function useActivity(again: number | undefined): Activity {
   const [limit, setLimit] = useState(ACTIVITY_PAGE)
-  const request = [limit, again, useChatChanges().count].join()
+  const request = [limit, again, useChangesElsewhere().count].join()
   const log: Loaded<Entries> = useLoaded('log', () => readActivity(limit, log.value ?? []), request)
   const latest = useLatest(log)
   const shown = log.value?.length ?? 0

@@ -1,9 +1,10 @@
-import { cleanup, fireEvent, screen, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, screen, within } from '@testing-library/react'
 import { expect, test, vi } from 'vitest'
 import { DEFAULT_VIEW_PREFS } from '#shared/default-view-prefs.ts'
 import type { ComposeDraftView } from '#shared/views/compose.ts'
 import { CONNECTED } from '../../testing/quiet-system.ts'
-import { rememberedUpdateInbox, restoreUpdateInbox } from '../../window/updates/update-resume.ts'
+import { tellViewsOfChange } from '../../window/changes-elsewhere.ts'
+import { rememberedUpdateInbox, restoreUpdateInbox } from '../../window/resume.ts'
 import { mailAbout, mailbox, open, pass, press, reader, show, subjects } from './testing/shown-inbox.tsx'
 
 test('the inbox shows, and each edit of the search once', async () => {
@@ -33,6 +34,22 @@ test('a page that has emptied leads back to the first', async () => {
   await press('Next')
   expect(mailbox.bridge.calls('mailboxPage').map(([query]) => query?.offset)).toEqual([0, 200, 0])
   expect(subjects()).toHaveLength(4)
+})
+
+test('a mail that Vesk has hidden goes, and comes back with the undo', async () => {
+  await show()
+  const all = mailbox.mail
+  mailbox.mail = all.filter(({ threadId }) => threadId !== 'Racks')
+  act(() => tellViewsOfChange(['Racks']))
+  await pass()
+  expect([subjects(), screen.queryByText('3 conversations')]).toEqual([
+    ['Invoice', 'Minutes', 'Stove'],
+    expect.anything(),
+  ])
+  mailbox.mail = all
+  act(() => tellViewsOfChange())
+  await pass()
+  expect([subjects().length, screen.queryByText('4 conversations')]).toEqual([4, expect.anything()])
 })
 
 test('what could not be read is read again', async () => {

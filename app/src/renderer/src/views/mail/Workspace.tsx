@@ -2,20 +2,23 @@ import { useRef, useState } from 'react'
 import { useDoubleClicks } from '../../hooks/use-double-clicks.ts'
 import { useViewPrefs } from '../../window/use-view-prefs.ts'
 import { sendWindowEvent } from '../../window/window-events.ts'
-import type { InboxProps } from './Inbox.tsx'
 import { ChangeNotes } from './pane/ChangeNotes.tsx'
 import { ListPane } from './pane/ListPane.tsx'
 import { RailPane } from './rail/RailPane.tsx'
 import { useRailToggle } from './rail/use-rail-toggle.ts'
 import { ReaderPane } from './reader/ReaderPane.tsx'
 import { draftsChanged } from './state/draft-transitions.ts'
-import { useInbox } from './state/use-inbox.ts'
-import { useSearchRequests } from './state/use-search-requests.ts'
+import { type InboxOptions, useInbox } from './state/use-inbox.ts'
+import { type SearchRequests, useSearchRequests } from './state/use-search-requests.ts'
 import { usePaneFocus } from './use-pane-focus.ts'
 import './Workspace.css'
 
+export interface WorkspaceProps extends InboxOptions, SearchRequests {
+  readonly onAskVesk?: (threadId: string, subject: string) => void
+}
+
 /** The folder rail, and beside it the list or the reader. */
-export function Workspace(props: InboxProps) {
+export function Workspace(props: WorkspaceProps) {
   const viewPrefs = useViewPrefs()
   const inbox = useInbox(props, viewPrefs)
   const { list, opened, pane } = inbox.state

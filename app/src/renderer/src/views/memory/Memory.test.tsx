@@ -95,6 +95,16 @@ test('a correction that is being typed outlives what is done to other statements
   expect(bridge.calls('memoryEdit')).toEqual([['Cleo signs.', 'Cleo signs on Fridays.']])
 })
 
+test('whoever corrects a statement and then presses Confirm has confirmed the correction', async () => {
+  await show(learned('Ana decides.'))
+  fireEvent.contextMenu(row('Ana decides.'))
+  fireEvent.click(screen.getByRole('menuitem', { name: /^Nearly/ }))
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'Ana decides, and Ben pays.' } })
+  await press('Confirm')
+  expect(items).toMatchObject([{ statement: 'Ana decides, and Ben pays.', confirmed: true }])
+  expect(screen.queryByRole('textbox')).toBeNull()
+})
+
 test('a long list is shown page by page, and begins anew with each tab', async () => {
   await show(...Array.from({ length: 1400 }, (_, place) => learned(`Statement ${place}.`)))
   const shown = () => document.querySelectorAll('.memory-row').length

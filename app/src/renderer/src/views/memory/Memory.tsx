@@ -51,6 +51,11 @@ export function Memory({ status, onRefresh }: MemoryProps) {
     editor.close()
     onRefresh()
   }
+  /** In the words that its row shows: those may be a correction that nobody has saved. */
+  const confirm = (item: MemoryItem) => {
+    const typed = editor.editor?.id === item.id ? editor.editor.draft : ''
+    return typed.trim() === '' ? change(item, memory.confirm) : save(item, typed)
+  }
   const openMenu = (item: MemoryItem, at: MenuAnchor) => {
     const reported = (write: (item: MemoryItem) => Promise<void>, text: string) =>
       menu.busyWhile(async () => {
@@ -75,7 +80,7 @@ export function Memory({ status, onRefresh }: MemoryProps) {
   const on = useSteady<MemoryRowActions>({
     row: rowFocus.row,
     openMenu,
-    confirm: (item) => change(item, memory.confirm),
+    confirm,
     drop: (item) => change(item, memory.drop),
     edit: editor.open,
     type: editor.type,

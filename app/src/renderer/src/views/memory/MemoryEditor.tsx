@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import { Button } from '../../components/Button.tsx'
+import { dialogInput } from '../../components/dialog/Field.tsx'
 import { TextArea } from '../../components/TextArea.tsx'
 import './MemoryEditor.css'
 
@@ -17,7 +18,7 @@ export function MemoryEditor({ draft, onType, onSave, onCancel }: MemoryEditorPr
     <div className="memory-editor">
       <TextArea
         inputRef={field}
-        className="selectable"
+        className={`${dialogInput} selectable`}
         rows={2}
         dir="auto"
         aria-label="Edit memory statement"

@@ -1,6 +1,6 @@
 import type { MemoryItem } from '#shared/views/memory.ts'
 import { addSeparator, type MenuItem, trimTrailing } from '../../components/menu/menu-items.ts'
-import { plural } from '../../rows/row-menu/run-row-actions.ts'
+import { plural } from '../../components/plural.ts'
 
 /** A statement, as its menu sees it. */
 export type MemoryMenuTarget = Pick<MemoryItem, 'id' | 'statement' | 'confirmed' | 'confidence' | 'useCount'>

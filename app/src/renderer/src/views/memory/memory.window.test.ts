@@ -39,8 +39,7 @@ async function learn(vendor: string, statements: number): Promise<void> {
   const sent = { folder: 'sentitems', from: mailbox.address, receivedAt: new Date(Date.now() - 60_000).toISOString() }
   mailbox.add({ ...sent, subject: vendor, text: `${vendor}, ask me first.` })
   const { total } = await counts()
-  const available = () => page.evaluate<number>('tolvane.backfillState().then((state) => state.availableMessages)')
-  while ((await available()) < mailbox.in('sentitems').length) await page.evaluate('tolvane.syncNow()')
+  await mail.sync()
   await page.evaluate('tolvane.startBackfill()')
   await vi.waitUntil(async () => (await counts()).total === total + statements, { timeout: WAIT_LIMIT_MS })
 }
@@ -84,7 +83,7 @@ test('what was learned is worked off by keys, and the agents go by what came of 
 
   const asked = agents.codex.completions().length
   mail.service.mailbox.add({ subject: 'Kestrel: delivery', text: 'Which depot?' })
-  await page.evaluate('tolvane.syncNow()')
+  await mail.sync()
   const requests = () =>
     agents.codex
       .completions()

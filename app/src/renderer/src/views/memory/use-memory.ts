@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { MemoryCounts, MemoryItem } from '#shared/views/memory.ts'
 import { useReading } from '../../hooks/use-reading.ts'
-import { useChatChanges } from '../../window/chat-changes.ts'
+import { useChangesElsewhere } from '../../window/changes-elsewhere.ts'
 import {
   MAX_MEMORY_LIMIT,
   MEMORY_PAGE,
@@ -38,11 +38,11 @@ export function useMemory(again: number | undefined): MemoryAccess {
   const [failure, setFailure] = useState('')
   const { tab, opening, limit } = shown
   const subject = `${tab} ${opening}`
-  const chatChanges = useChatChanges()
+  const elsewhere = useChangesElsewhere()
   const page = last?.subject === subject ? last : undefined
   const { refresh, forget } = useReading({
     subject,
-    again: `${limit} ${again} ${chatChanges.count}`,
+    again: `${limit} ${again} ${elsewhere.count}`,
     read() {
       setFailure('')
       return readMemory(tab, limit, page)

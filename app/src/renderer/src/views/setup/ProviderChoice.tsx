@@ -1,3 +1,4 @@
+import { providerLabel } from '#shared/text/mailbox-labels.ts'
 import type { MailProvider } from '#shared/views/connection.ts'
 import './ProviderChoice.css'
 
@@ -7,16 +8,13 @@ export interface ProviderChoiceProps {
   readonly onChoose: (provider: MailProvider) => void
 }
 
-const PROVIDERS: readonly (readonly [MailProvider, string])[] = [
-  ['microsoft', 'Outlook'],
-  ['google', 'Gmail'],
-]
+const PROVIDERS: readonly MailProvider[] = ['microsoft', 'google']
 
 export function ProviderChoice({ chosen, disabled, onChoose }: ProviderChoiceProps) {
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for fields
     <div className="provider-choice" role="group" aria-label="Mailbox">
-      {PROVIDERS.map(([provider, name]) => (
+      {PROVIDERS.map((provider) => (
         <button
           key={provider}
           type="button"
@@ -25,7 +23,7 @@ export function ProviderChoice({ chosen, disabled, onChoose }: ProviderChoicePro
           disabled={disabled}
           onClick={() => onChoose(provider)}
         >
-          {name}
+          {providerLabel(provider)}
         </button>
       ))}
     </div>

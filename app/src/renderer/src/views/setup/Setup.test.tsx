@@ -179,7 +179,6 @@ test('a sign-in waits for the browser, and an expired one is renewed for the sam
   await click('Reconnect Gmail')
   expect(signIns[0]?.args).toEqual(['google'])
   expect(button('Waiting for browser…').getAttribute('aria-disabled')).toBe('true')
-  expect(buttons()).not.toContain('Outlook')
   await click('Start again')
   signIns[0]?.fail('Another sign-in was started in place of this one.')
   await settle()
@@ -188,6 +187,44 @@ test('a sign-in waits for the browser, and an expired one is renewed for the sam
   await settle()
   expect(step('Reconnect Gmail').getByRole('alert').textContent).toContain('The sign-in was cancelled.')
   expect(button('Reconnect Gmail').getAttribute('aria-disabled')).toBeNull()
+})
+
+test('a mistyped id can be corrected', async () => {
+  await openConnected()
+  const { sync } = system.connection
+  system.connection = { ...system.connection, account: undefined, sync: { ...sync, requiresReconnect: false } }
+  await open()
+  await click('Correct the ids')
+  await click('Keep the ids')
+  expect(steps()[1]).toBe('Sign in to Outlook')
+  await click('Correct the ids')
+  type('Application (client) ID', '11111111-2222-3333-4444-555555555555')
+  type('Directory (tenant) ID', 'common')
+  fireEvent.keyDown(screen.getByLabelText('Directory (tenant) ID'), { key: 'Enter' })
+  await settle()
+  expect(fake.calls('saveGraphConfig').at(-1)).toEqual(['11111111-2222-3333-4444-555555555555', 'common'])
+  expect(steps()[1]).toBe('Sign in to Outlook')
+})
+
+test('who has disconnected their mailbox can go to one of the other provider', async () => {
+  await openConnected()
+  expect(buttons()).not.toContain('Gmail')
+  const { sync } = system.connection
+  system.connection = {
+    ...system.connection,
+    missingGoogleConfig: ['TOLVANE_GOOGLE_CLIENT_ID'],
+    sync: { ...sync, requiresReconnect: true },
+  }
+  await open()
+  await click('Gmail')
+  expect(steps()[1]).toBe('Register TolvaneMail with Google')
+  system.connection = { ...system.connection, missingGoogleConfig: [] }
+  await open()
+  await click('Gmail')
+  expect(steps()[1]).toBe('Sign in to Gmail')
+  fake.answers.connectMailbox = answersOf(system).connectMailbox
+  await click('Sign in')
+  expect(fake.calls('connectMailbox').at(-1)).toEqual(['google'])
 })
 
 test('without a keyring there is neither form nor sign-in', async () => {

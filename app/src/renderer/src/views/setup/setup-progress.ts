@@ -8,7 +8,7 @@ import { profileDone } from '../../components/settings/profile-done.ts'
 export interface SetupFacts {
   readonly profile?: Profile
   readonly connection: ConnectionStatus | undefined
-  /** The mailbox that is connected, else the one that the user wants to connect. */
+  /** Of the mailbox that the user is signed in to, else of the one that they want to connect. */
   readonly provider: MailProvider
   readonly routes?: readonly ProviderRoute[]
   readonly history?: BackfillState
@@ -25,6 +25,7 @@ export interface SetupProgress {
   readonly profileComplete: boolean
   /** There is a mailbox, whether or not its sign-in still holds. */
   readonly mailboxPresent: boolean
+  /** The provider's mailbox is here, and only its sign-in is gone. */
   readonly requiresReconnect: boolean
   readonly signedIn: boolean
   /** The system has no secret storage, so a sign-in could not be kept. */
@@ -44,8 +45,9 @@ export function setupProgress(facts: SetupFacts): SetupProgress {
   const { connection, history, autonomyReviewed } = facts
   const profileComplete = profileDone(facts.profile)
   const mailboxPresent = connection?.account !== undefined
-  const requiresReconnect = connection?.sync.requiresReconnect ?? false
-  const signedIn = mailboxPresent && !requiresReconnect
+  const hasLostSignIn = connection?.sync.requiresReconnect ?? false
+  const requiresReconnect = hasLostSignIn && facts.provider === (connection?.provider ?? 'microsoft')
+  const signedIn = mailboxPresent && !hasLostSignIn
   const noKeychain = connection?.canSignIn === false
   const takesIds = !noKeychain && missingKeys(facts).length > 0
   const aiReady = areRoutesReady(facts.routes)

@@ -43,11 +43,7 @@ test.each(MAILBOXES)(
     await choose(page, 'Connect Codex')
     await choose(page, 'I reviewed these limits')
     await choose(page, 'Open Triage')
-    await page
-      .getByRole('button', { name: /^Review .* new thread/ })
-      .first()
-      .press('Enter')
-    await page.locator('main').getByText('Invoice 4711').first().waitFor()
+    await page.locator('main').getByText('Invoice 4711').first().waitFor() // the agents have read it meanwhile
   },
 )
 

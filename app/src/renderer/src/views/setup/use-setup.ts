@@ -6,9 +6,9 @@ import type { ProviderRoute } from '#shared/views/model-routes.ts'
 import type { Profile } from '#shared/views/preferences.ts'
 import { useMailboxSignIn } from '../../hooks/use-mailbox-sign-in.ts'
 import { failureMessage } from '../../ipc-error-message.ts'
+import { useKeptText } from '../../window/kept-text.ts'
 import { autonomyFingerprint } from './autonomy-fingerprint.ts'
 import { type SetupProgress, type StepName, setupProgress } from './setup-progress.ts'
-import { useKeptText } from './use-kept-text.ts'
 import { useSetupReads } from './use-setup-reads.ts'
 
 const HISTORY_DEFERRED_KEY = 'tolvanemail.setup.history-deferred.v1'
@@ -26,7 +26,7 @@ interface Known {
 export interface SetupState {
   readonly known: Known
   readonly progress: SetupProgress
-  /** The mailbox that is connected, else the one that the user wants to connect. */
+  /** Of the mailbox that the user is signed in to, else of the one that they want to connect. */
   readonly provider: MailProvider
   readonly historyDeferred: boolean
   readonly autonomyReviewed: boolean
@@ -72,13 +72,14 @@ export function useSetup(connection: ConnectionStatus | undefined, onRefresh: ()
   const [isBusy, setBusy] = useState(false)
   const connectMailbox = useMailboxSignIn()
   const [isConnectingRoute, setConnectingRoute] = useState(false)
-  const [chosenProvider, chooseProvider] = useState<MailProvider>('microsoft')
+  const [chosenProvider, chooseProvider] = useState<MailProvider>()
   const [deferral, keepDeferral] = useKeptText(HISTORY_DEFERRED_KEY)
   const [review, keepReview] = useKeptText(AUTONOMY_REVIEW_KEY)
 
   const { agents, availability } = settings.value ?? {}
   const known = { profile: profile.value, routes: routes.value, history: history.value, agents, availability }
-  const provider = connection?.provider ?? chosenProvider
+  const isSignedIn = connection?.account && !connection.sync.requiresReconnect
+  const provider = (isSignedIn ? undefined : chosenProvider) ?? connection?.provider ?? 'microsoft'
   const historyDeferred = deferral === 'true'
   const autonomyReviewed = !!agents?.length && review === autonomyFingerprint(agents)
   const progress = setupProgress({ ...known, connection, provider, historyDeferred, autonomyReviewed })

@@ -83,6 +83,26 @@ const rows = () => screen.queryAllByRole('listitem')
 const row = (title: string) => within(screen.getByText(title).closest<HTMLElement>('.task-row') ?? document.body)
 const alerts = () => screen.queryAllByRole('alert').map(({ firstChild }) => firstChild?.textContent)
 
+test('who asks for a tab gets it, also a second time after having left it', async () => {
+  tasks = [task('Mine'), task('Late', { owner: 'Ben', dueAt: '2026-08-01' })]
+  const ignore = () => {}
+  const events = { onTaskReturned: ignore, onRefresh: ignore, onAskVesk: ignore }
+  const asked = (navigation: number, focus?: 'overdue') => (
+    <Tasks status={undefined} agents={[]} returnToTask={undefined} {...events} {...{ navigation, focus }} />
+  )
+  const { rerender } = render(asked(1, 'overdue'))
+  await settle()
+  expect(row('Late')).toBeTruthy()
+  await press(/^Mine/)
+  expect(screen.queryByText('Late')).toBeNull()
+  rerender(asked(2, 'overdue'))
+  await settle()
+  expect(screen.getByText('Late')).toBeTruthy()
+  rerender(asked(3))
+  await settle()
+  expect(screen.getByText('Late')).toBeTruthy()
+})
+
 test('a long tab is read in ever longer pages, and begins anew when it is chosen again', async () => {
   tasks = Array.from({ length: 1200 }, (_, place) => task(`Task ${place}`))
   await show()

@@ -14,13 +14,13 @@ import type { TaskRowTarget } from '../../tasks/row-menu/task-menu.ts'
 import { useTaskRowMenu } from '../../tasks/row-menu/use-task-row-menu.tsx'
 import { type TaskWorkspaceOptions, threadOf, useTaskWorkspace } from '../../tasks/workspace/use-task-workspace.tsx'
 import { useTicker } from '../../window/agent-runs/use-ticker.ts'
-import { useChatChanges } from '../../window/chat-changes.ts'
+import { useChangesElsewhere } from '../../window/changes-elsewhere.ts'
 import { TaskFoot } from './TaskFoot.tsx'
 import { TasksBar } from './TasksBar.tsx'
 import { ReadMailButton, TasksHeader } from './TasksHeader.tsx'
 import type { TaskRowActions } from './table/TaskRow.tsx'
 import { TaskTable } from './table/TaskTable.tsx'
-import { type EmptyWords, emptyWords, TAB_LABEL } from './task-tabs.ts'
+import { type EmptyWords, emptyWords, TAB_LABEL, type TabId } from './task-tabs.ts'
 import { useTaskChanges } from './use-task-changes.ts'
 import { type TaskList, useTaskList } from './use-task-list.ts'
 import { type TaskRuns, useTaskRuns } from './use-task-runs.ts'
@@ -28,16 +28,21 @@ import { type TaskRuns, useTaskRuns } from './use-task-runs.ts'
 export interface TasksProps
   extends Pick<TaskWorkspaceOptions, 'agents' | 'returnToTask' | 'onTaskReturned' | 'onAskVesk'> {
   readonly status: StoreStatus | undefined
+  /** The tab that was asked for, if any. */
+  readonly focus?: TabId | undefined
+  /** Another number with each navigation: to ask for the same tab again opens it again. */
+  readonly navigation?: number
   readonly onRefresh: () => void
 }
 
 /** What the user owes, and what others owe the user. */
-export function Tasks({ status, onRefresh, ...forWorkspace }: TasksProps) {
+export function Tasks({ status, focus, navigation, onRefresh, ...forWorkspace }: TasksProps) {
   const minute = useTicker(true, 60_000)
   const now = useMemo(() => new Date(minute), [minute])
   const { total, reversed } = status?.actionsToday ?? {}
-  const chatChanges = useChatChanges()
-  const list = useTaskList([localDay(now), total, reversed, chatChanges.count].join()) // at midnight tasks become overdue
+  const elsewhere = useChangesElsewhere()
+  const again = [localDay(now), total, reversed, elsewhere.count].join() // at midnight tasks become overdue
+  const list = useTaskList(again, focus, navigation)
   const { tab, rows, counts } = list
   const changed = async () => {
     onRefresh()

@@ -1,5 +1,5 @@
 import type { ChaserOutcome, TaskerOutcome } from '#shared/views/agent-runs.ts'
-import { plural } from '../../rows/row-menu/run-row-actions.ts'
+import { plural } from '../../components/plural.ts'
 import { passMeta } from '../../window/agent-runs/pass-meta.ts'
 
 export function taskerReport({ scanned, created, declined, ...pass }: TaskerOutcome): string {

@@ -1,27 +1,15 @@
-import { useState } from 'react'
 import type { Undoable } from '#shared/bridge.ts'
 import type { TaskRowView } from '#shared/views/tasks.ts'
-import { ipcErrorMessage } from '../../ipc-error-message.ts'
+import { useProblem } from '../../hooks/use-problem.ts'
 import { useTaskUndo } from '../../tasks/use-task-undo.ts'
 
 export type TaskChanges = ReturnType<typeof useTaskChanges>
 
 /** What the user does to tasks in their rows. `onChanged` ends when the list has been read again. */
 export function useTaskChanges(onChanged: () => Promise<void>) {
-  const [failure, setFailure] = useState('')
+  const { message, clear, attempt } = useProblem()
   const { undo, ...undoBar } = useTaskUndo()
 
-  /** Never rejects. Gives false when the work failed. */
-  const attempt = async (work: () => Promise<unknown>): Promise<boolean> => {
-    setFailure('')
-    try {
-      await work()
-      return true
-    } catch (error) {
-      setFailure(ipcErrorMessage(error))
-      return false
-    }
-  }
   const change = (what: string, write: () => Promise<Undoable>) =>
     attempt(async () => {
       const actionId = await write()
@@ -30,8 +18,8 @@ export function useTaskChanges(onChanged: () => Promise<void>) {
     })
   return {
     /** Why the last thing that was begun on the screen did not happen, or ''. */
-    failure,
-    dropFailure: () => setFailure(''),
+    failure: message,
+    dropFailure: clear,
     attempt,
     undoBar,
     complete: ({ id, title }: TaskRowView) => change(`Completed “${title}”.`, () => window.tolvane.completeTask(id)),

@@ -31,9 +31,18 @@ interface Answer extends Pick<TaskList, 'counts' | 'owners'> {
 
 const NOTHING: Answer = { subject: '', rows: [], counts: undefined, owners: [] }
 
-/** Rows, counts and owners always come from one read. Another `again` reads them once more. */
-export function useTaskList(again: string): TaskList {
-  const [shown, setShown] = useState({ tab: 'mine' as TabId, opening: 0, limit: TASK_PAGE })
+/**
+ * Rows, counts and owners always come from one read. Another `again` reads them once more. A navigation that names a tab
+ * opens it, also when the user has gone to another one since.
+ */
+export function useTaskList(again: string, focus?: TabId, navigation?: number): TaskList {
+  const [shown, setShown] = useState({ tab: focus ?? 'mine', opening: 0, limit: TASK_PAGE })
+  const choose = (tab: TabId) => setShown(({ opening }) => ({ tab, opening: opening + 1, limit: TASK_PAGE }))
+  const [followed, setFollowed] = useState(navigation)
+  if (followed !== navigation) {
+    setFollowed(navigation)
+    if (focus) choose(focus)
+  }
   const [last, setLast] = useState(NOTHING)
   const [failure, setFailure] = useState('')
   const { tab, opening, limit } = shown
@@ -54,7 +63,7 @@ export function useTaskList(again: string): TaskList {
   })
   return {
     tab,
-    choose: (chosen) => setShown({ tab: chosen, opening: opening + 1, limit: TASK_PAGE }),
+    choose,
     rows: last.subject === subject ? last.rows : undefined,
     counts: last.counts,
     owners: last.owners,

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { useAction } from '../../hooks/use-action.ts'
+import type { Attempt } from '../../hooks/use-problem.ts'
 import { sendWindowEvent } from '../../window/window-events.ts'
 import { chaserReport, taskerReport } from './run-words.ts'
 
@@ -13,10 +14,7 @@ export interface TaskRuns {
 }
 
 /** The two agents that the user can set to work here. Both may be at it at the same time. */
-export function useTaskRuns(
-  attempt: (work: () => Promise<unknown>) => Promise<boolean>,
-  onChanged: () => Promise<void>,
-): TaskRuns {
+export function useTaskRuns(attempt: Attempt, onChanged: () => Promise<void>): TaskRuns {
   const tasker = useAction<'read'>()
   const chaser = useAction<'chase'>()
   const [notice, setNotice] = useState('')

@@ -1,14 +1,15 @@
-import { useMemo, useState } from 'react'
+import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { ViewPrefs } from '#shared/views/preferences.ts'
 import type { TriageRow } from '#shared/views/triage.ts'
 import { useSteady } from '../../hooks/use-steady.ts'
 import type { MailRowTarget } from '../../mail-row/mail-menu.ts'
 import type { MailRowMenu } from '../../mail-row/use-mail-row-menu.tsx'
 import { useRowFocus } from '../../rows/use-row-focus.ts'
+import { rememberUpdateThread, takeUpdateThread } from '../../window/resume.ts'
 import { drawnSpine } from './drawn-spine.ts'
 import { QueueSpine } from './QueueSpine.tsx'
 import type { Queue } from './queue/use-queue.ts'
-import { Reader } from './Reader.tsx'
+import { Reader, type ReaderProps } from './Reader.tsx'
 import type { QueueOfRow } from './row/queue-of-row.ts'
 import { Now } from './row/timed-cells.tsx'
 import { COLLAPSIBLE, type SpineNodeKey } from './spine.ts'
@@ -21,6 +22,8 @@ export interface QueueListProps {
   readonly bulk: Bulk
   readonly menu: MailRowMenu
   readonly drafterEnabled: boolean
+  /** The thread that the user has come for. */
+  readonly threadInView: string | undefined
   /** The nodes that the user has closed. */
   readonly collapsed: ViewPrefs['triageCollapsed']
   readonly onCollapse: (nodes: ViewPrefs['triageCollapsed']) => void
@@ -33,18 +36,26 @@ const MORE_HANDLED = 20
 
 /** The rows on their spine, and the one thread that is being read. */
 export function QueueList(props: QueueListProps) {
-  const { queue, selection, bulk, menu, drafterEnabled, collapsed, onCollapse, onChanged } = props
-  const { rows, kept, now, drafts } = queue
+  const { queue, selection, bulk, menu, drafterEnabled, threadInView, collapsed, onCollapse, onChanged } = props
+  const { rows, now, drafts } = queue
   const [handledShown, setHandledShown] = useState(HANDLED_SHOWN)
+  const kept = useMemo(
+    () => (threadInView === undefined ? queue.kept : new Set([...queue.kept, threadInView])),
+    [queue.kept, threadInView],
+  )
   const spine = useMemo(
     () => drawnSpine(rows ?? [], now, { collapsed, handledShown, kept }),
     [rows, now, collapsed, handledShown, kept],
   )
   // Held here, not by the row: the thread may leave the queue while the user answers it.
-  const [read, setRead] = useState<TriageRow | null>(null)
+  const [read, setRead] = useReadThread(rows)
   const rowFocus = useRowFocus(
     useMemo(() => spine.flatMap((node) => node.rows.map(({ threadId }) => threadId)), [spine]),
   )
+  const isRead = rows !== undefined
+  useEffect(() => {
+    if (isRead && threadInView !== undefined) rowFocus.move(threadInView, 0)
+  }, [isRead, threadInView, rowFocus])
   const queueOfRow = useSteady<QueueOfRow>({
     ...rowFocus,
     keep: queue.keep,
@@ -53,7 +64,7 @@ export function QueueList(props: QueueListProps) {
     openReader: setRead,
     openMenu: (item, at) => menu.openFor(menuTarget(item), at, () => setRead(item)),
     openChat: (item, at) => menu.chatFor(menuTarget(item), at),
-    reversible: async (what, change) => bulk.offerUndo(what, await change()),
+    reversible: bulk.runOne,
   })
   const toggleNode = (node: SpineNodeKey) =>
     onCollapse(COLLAPSIBLE.filter((each) => (each === node) !== collapsed.includes(each)))
@@ -63,15 +74,30 @@ export function QueueList(props: QueueListProps) {
         <QueueSpine
           {...{ spine, drafts, drafterEnabled }}
           selected={selection.ids}
-          readThread={read?.threadId}
+          readThread={read?.item.threadId}
           queue={queueOfRow}
           onToggleNode={toggleNode}
           onMoreHandled={() => setHandledShown((last) => last + MORE_HANDLED)}
         />
       )}
-      {read && <Reader key={read.threadId} item={read} onClose={() => setRead(null)} onChanged={onChanged} />}
+      {read && <Reader key={read.item.threadId} {...read} onClose={() => setRead(null)} onChanged={onChanged} />}
     </Now>
   )
+}
+
+/** The thread in the reader. Whoever had to leave in the middle of it finds it open again. */
+function useReadThread(rows: readonly TriageRow[] | undefined) {
+  const [read, setRead] = useState<Pick<ReaderProps, 'item' | 'draftId'> | null>(null)
+  const open = useCallback((item: TriageRow | null, draftId?: string) => {
+    rememberUpdateThread(item?.threadId)
+    setRead(item && { item, draftId })
+  }, [])
+  useEffect(() => {
+    const left = rows && takeUpdateThread('triage')
+    const item = left && rows.find(({ threadId }) => threadId === left)
+    if (item) open(item)
+  }, [rows, open])
+  return [read, open] as const
 }
 
 function menuTarget({ threadId, subject, actionId }: TriageRow): MailRowTarget {

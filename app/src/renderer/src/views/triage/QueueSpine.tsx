@@ -1,11 +1,11 @@
-import type { ReactElement } from 'react'
+import { memo, type ReactElement } from 'react'
 import type { DraftView } from '#shared/views/drafts.ts'
 import { SectionRule } from '../../rows/SectionRule.tsx'
-import { Spine, SpineRow } from '../../rows/Spine.tsx'
+import { Spine, type SpineNodeProps, SpineRow } from '../../rows/Spine.tsx'
 import type { DrawnNode } from './drawn-spine.ts'
 import { NODE_TONE } from './node-look.ts'
 import type { DraftsByThread } from './queue/drafts-by-thread.ts'
-import { Item } from './row/Item.tsx'
+import { Item, type ItemProps } from './row/Item.tsx'
 import type { QueueOfRow } from './row/queue-of-row.ts'
 import { SPINE_LABEL, type SpineNodeKey } from './spine.ts'
 
@@ -36,16 +36,15 @@ export function QueueSpine(props: QueueSpineProps) {
 function linesOf(drawn: DrawnNode, props: QueueSpineProps): ReactElement[] {
   const { node, count, rows, isOpen, rest } = drawn
   const { drafts, selected, readThread, drafterEnabled, queue } = props
-  const label = { label: SPINE_LABEL[node], tone: NODE_TONE[node], note: String(count) }
   const lines = rows.map((item, place) => (
-    <SpineRow key={`thread ${item.threadId}`} node={place === 0 && isOpen === undefined ? label : undefined}>
-      <Item
-        {...{ item, node, drafterEnabled, queue }}
-        drafts={drafts.get(item.threadId) ?? NO_DRAFTS}
-        selected={selected.has(item.threadId)}
-        readerOpen={item.threadId === readThread}
-      />
-    </SpineRow>
+    <ItemLine
+      key={`thread ${item.threadId}`}
+      labelCount={place === 0 && isOpen === undefined ? count : undefined}
+      {...{ item, node, drafterEnabled, queue }}
+      drafts={drafts.get(item.threadId) ?? NO_DRAFTS}
+      selected={selected.has(item.threadId)}
+      readerOpen={item.threadId === readThread}
+    />
   ))
   if (isOpen === undefined) return lines
   const toggle = (
@@ -59,7 +58,7 @@ function linesOf(drawn: DrawnNode, props: QueueSpineProps): ReactElement[] {
     </button>
   )
   return [
-    <SpineRow key={`${node} rule`} node={label}>
+    <SpineRow key={`${node} rule`} node={labelOf(node, count)}>
       <SectionRule label={RULE[node] ?? ''} action={toggle} />
     </SpineRow>,
     ...lines,
@@ -71,4 +70,22 @@ function linesOf(drawn: DrawnNode, props: QueueSpineProps): ReactElement[] {
       </SpineRow>
     ),
   ].filter((line) => line !== false)
+}
+
+interface ItemLineProps extends ItemProps {
+  /** For the first row of a node that has no line of its own: what the label says beside the node's name. */
+  readonly labelCount: number | undefined
+}
+
+/** Drawn again only when something about it has changed: there may be a thousand. */
+const ItemLine = memo(function ItemLine({ labelCount, ...item }: ItemLineProps) {
+  return (
+    <SpineRow node={labelCount === undefined ? undefined : labelOf(item.node, labelCount)}>
+      <Item {...item} />
+    </SpineRow>
+  )
+})
+
+function labelOf(node: SpineNodeKey, count: number): SpineNodeProps {
+  return { label: SPINE_LABEL[node], tone: NODE_TONE[node], note: String(count) }
 }

@@ -4,18 +4,21 @@ import { ThreadModal } from '../../thread-window/ThreadModal.tsx'
 
 export interface ReaderProps {
   readonly item: TriageRow
+  /** The draft that the user has come for. */
+  readonly draftId?: string
   readonly onClose: () => void
   readonly onChanged: () => void
 }
 
 /** The mail together with what the Reviewer makes of it. */
-export function Reader({ item, onClose, onChanged }: ReaderProps) {
+export function Reader({ item, draftId, onClose, onChanged }: ReaderProps) {
   return (
     <ThreadModal
       threadId={item.threadId}
       subject={item.subject || '(no subject)'}
       meta={metaOf(item)}
       detail={item.reasoning && <p className="selectable">{item.reasoning}</p>}
+      openDraftId={draftId}
       onClose={onClose}
       onChanged={onChanged}
     />

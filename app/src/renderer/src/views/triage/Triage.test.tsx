@@ -3,13 +3,21 @@ import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { DEFAULT_VIEW_PREFS } from '#shared/default-view-prefs.ts'
 import type { DraftView } from '#shared/views/drafts.ts'
+import type { ThreadMessageView } from '#shared/views/mail.ts'
+import type { StoreStatus } from '#shared/views/status.ts'
 import type { TriageRow } from '#shared/views/triage.ts'
+import { StoredDraft } from '../../compose/testing/stored-draft.ts'
+import { CONNECTED } from '../../testing/quiet-system.ts'
+import { rememberedUpdateView, restoreUpdateThread } from '../../window/resume.ts'
 import { Triage, type TriageProps } from './Triage.tsx'
 
 let bridge: FakeBridge
 let rows: TriageRow[]
 let drafts: DraftView[]
+let actions: number
 const onRefresh = vi.fn()
+
+const status = () => ({ accountCount: 1, actionsToday: { total: actions, reversed: 0 } }) as StoreStatus
 
 const thread = (subject: string, given: Partial<TriageRow> = {}): TriageRow => ({
   threadId: subject,
@@ -32,9 +40,11 @@ beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
   rows = [thread('Price'), thread('Offer'), thread('Visit')]
   drafts = []
+  actions = 0
   bridge = new FakeBridge({
     viewPrefs: () => ({ ...DEFAULT_VIEW_PREFS, triageTab: 'needs_reply' }),
     setViewPrefs: (change) => ({ ...DEFAULT_VIEW_PREFS, ...change }),
+    storeStatus: status,
     triageQueue: () => rows,
     triageCounts: () => {
       const none = { needs_decision: 0, waiting: 0, fyi: 0, untracked: 0, held: 0 }
@@ -132,6 +142,38 @@ test('a row that is done can come back, and takes its tick with it', async () =>
   expect(bridge.calls('undoAction')).toEqual([['closing Offer']])
 })
 
+test('what was done here is read once, and what was done elsewhere is read too', async () => {
+  bridge.answers.completeThread = () => `closing ${++actions}`
+  const { navigate } = await open({ status: status() })
+  const seen = async () => {
+    await navigate({ status: status() })
+    return bridge.calls('triageQueue').length
+  }
+  expect(await seen()).toBe(1)
+  await press('Offer', 'd')
+  expect(await seen()).toBe(2)
+  actions++
+  expect(await seen()).toBe(3)
+})
+
+test('a thread with new mail stays open, and the user hears why', async () => {
+  const newMail = { isFromMe: false, receivedAt: '2026-08-18T06:01:00Z' } as ThreadMessageView
+  bridge.answers.threadMessages = (threadId) => (threadId === 'Offer' ? [newMail] : [])
+  bridge.answers.completeThread = (threadId) => (threadId === 'Visit' ? 'closing Visit' : null)
+  const left = 'Left 1 thread open — new mail has come in, and shows here once it is judged'
+  await open()
+  await press('Price', 'd') // it was done already
+  expect(screen.queryByRole('status')).toBeNull()
+  await press('Offer', 'd')
+  expect(screen.getByRole('status').textContent).toBe(left)
+  expect(screen.queryByRole('button', { name: 'Undo all' })).toBeNull()
+  for (const subject of ['Price', 'Offer', 'Visit']) await press(subject, 'x')
+  fireEvent.click(screen.getAllByRole('button', { name: 'Done' })[0] as HTMLElement)
+  await settle()
+  expect(screen.getByText('1 closed')).toBeTruthy()
+  expect(screen.getByRole('status').textContent).toBe(left)
+})
+
 test('a batch stops at the first refusal, and what was done before it can be undone, the newest first', async () => {
   bridge.answers.completeThread = (threadId) => {
     if (threadId === 'Visit') throw new Error('It is being sent.')
@@ -173,6 +215,34 @@ test.each([
   expect(screen.queryByRole('dialog') !== null).toBe(!isWriting)
   await settle(5000)
   expect(row('Price').textContent).not.toContain('Draft ready')
+})
+
+test.each([
+  ['its button', () => click('Open draft…')],
+  ['a', () => press('Price', 'a')],
+  ['r', () => press('Price', 'r')],
+])('a draft is opened by %s, ready to be changed and sent', async (_way, ask) => {
+  drafts = [draft('Price', 'reply')]
+  const { draft: copy } = new StoredDraft({ id: 'reply Price', threadId: 'Price', bodyText: 'Ten.' })
+  bridge.answers.composeDrafts = () => [copy]
+  bridge.answers.composeDraft = () => copy
+  bridge.answers.composePreview = () => ({
+    signature: '',
+    quoteHeader: null,
+    quoteExcerpt: null,
+    providerQuotes: false,
+  })
+  bridge.answers.mailboxCapabilities = () => CONNECTED.capabilities
+  await open()
+  await ask()
+  expect(screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Message body' }).value).toBe('Ten.')
+})
+
+test('the thread that the user had to leave is open again, each time', async () => {
+  restoreUpdateThread({ view: 'triage', threadId: 'Offer' })
+  await open()
+  expect(screen.getByRole('dialog', { name: 'Offer' })).toBeTruthy()
+  expect(rememberedUpdateView().threadId).toBe('Offer') // for the next time
 })
 
 test('a key that can do nothing says why', async () => {

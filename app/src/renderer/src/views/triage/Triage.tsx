@@ -1,6 +1,7 @@
 import { useRef } from 'react'
 import type { AgentConfig } from '#shared/views/agents.ts'
 import type { StoreStatus } from '#shared/views/status.ts'
+import { isAgentOn } from '../../agents/is-agent-on.ts'
 import { EmptyState } from '../../components/EmptyState.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
 import { useDoubleClicks } from '../../hooks/use-double-clicks.ts'
@@ -28,15 +29,17 @@ export interface TriageProps {
   readonly agents: readonly AgentConfig[] | undefined
   /** The tab that was asked for; undefined leaves the choice to the view. */
   readonly focus: TriageTab | undefined
+  /** The thread that was asked for with it. */
+  readonly threadInView?: string | undefined
   /** Another number with each navigation: to ask for the same tab again opens it again. */
   readonly navigation: number
   readonly onRefresh: () => void
 }
 
 /** What needs the user, by when it does. Each row is worked by single keys. */
-export function Triage({ status, agents, focus, navigation, onRefresh }: TriageProps) {
+export function Triage({ status, agents, focus, threadInView, navigation, onRefresh }: TriageProps) {
   const { prefs, update } = useViewPrefs()
-  const open = useOpenTab(focus, navigation, prefs?.triageTab)
+  const open = useOpenTab({ focus, threadInView, navigation, remembered: prefs?.triageTab })
   const selection = useSelection()
   const queue = useQueue({ ...open, actions: status?.actionsToday, onLeft: selection.drop })
   const changed = async () => {
@@ -44,9 +47,9 @@ export function Triage({ status, agents, focus, navigation, onRefresh }: TriageP
     await queue.refresh()
   }
   const report = useReport()
-  const bulk = useBulk(selection, report, changed)
-  const runs = useHeaderRuns(report, changed)
   const newestShown = (threadId: string) => queue.rows?.find((row) => row.threadId === threadId)?.lastMessageAt
+  const bulk = useBulk(selection, newestShown, report, changed)
+  const runs = useHeaderRuns(report, changed)
   const menu = useMailRowMenu({
     agents,
     selection: selection.ids,
@@ -76,7 +79,7 @@ export function Triage({ status, agents, focus, navigation, onRefresh }: TriageP
         runs={runs}
       />
       <QueueNotes queue={queue} report={report} onChanged={changed} />
-      {hasBar && <QueueBar {...{ selection, bulk, newestShown }} />}
+      {hasBar && <QueueBar {...{ selection, bulk }} />}
       <Tabs
         tabs={TRIAGE_TABS.map((id) => ({ id, label: TAB_LABEL[id], count: counts?.[id] ?? 0 }))}
         active={tab}
@@ -85,8 +88,10 @@ export function Triage({ status, agents, focus, navigation, onRefresh }: TriageP
       />
       {prefs && (
         <QueueList
+          key={open.threadInView && open.opening} // whoever comes for a thread finds no other open over it
           {...{ queue, selection, bulk, menu }}
-          drafterEnabled={agents?.find(({ id }) => id === 'drafter')?.enabled !== false}
+          threadInView={open.threadInView}
+          drafterEnabled={isAgentOn(agents, 'drafter')}
           collapsed={prefs.triageCollapsed}
           onCollapse={(triageCollapsed) => update({ triageCollapsed })}
           onChanged={changed}

@@ -1,7 +1,7 @@
 import type { DrafterOutcome, ReviewOutcome } from '#shared/views/agent-runs.ts'
 import type { StoreStatus } from '#shared/views/status.ts'
 import type { TriageCounts } from '#shared/views/triage.ts'
-import { plural } from '../../rows/row-menu/run-row-actions.ts'
+import { plural } from '../../components/plural.ts'
 import { passMeta, STOPPED_EARLY } from '../../window/agent-runs/pass-meta.ts'
 import type { TriageTab } from './triage-tabs.ts'
 

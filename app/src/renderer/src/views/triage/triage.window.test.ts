@@ -22,10 +22,8 @@ function receive(mailbox: FakeMailbox, mails: number): void {
 
 /** Somebody writes again on a thread, and the store knows it. The queue on screen doesn't yet. */
 async function answer(subject: string): Promise<void> {
-  const messages = () => page.evaluate<number>('tolvane.storeStatus().then(({ messageCount }) => messageCount)')
-  const before = await messages()
   mail.service.mailbox.add({ subject, conversationId: subject, text: 'What do you say? It has burst.' })
-  while ((await messages()) === before) await page.evaluate('tolvane.syncNow()')
+  await mail.sync()
 }
 
 const judged = () => page.evaluate<number>('tolvane.triageCounts().then(({ all }) => all)')
@@ -73,7 +71,7 @@ test('a queue is worked off by keys while mail comes in, and the store holds wha
   }
   for (let round = 1; round <= 10; round++) {
     receive(mail.service.mailbox, 10)
-    const sync = page.evaluate('tolvane.syncNow()')
+    const sync = mail.sync()
     await press('j')
     await clear((subject) => `Closed "${subject}"`, 'd')
     await clear((subject) => `Snoozed "${subject}" until ${tomorrow}`, 's', 'Enter')
@@ -149,7 +147,8 @@ test('mail that comes in moves neither the row with the focus nor the one under 
   const interrupt = async (subject: string) => {
     const before = await judged()
     mail.service.mailbox.add({ subject, text: 'Fire!' })
-    while ((await judged()) === before) await page.evaluate('tolvane.syncNow()')
+    await mail.sync()
+    await expect.poll(judged).toBe(before + 1)
     await refresh()
     await row(subject).waitFor()
   }
@@ -164,6 +163,11 @@ test('mail that comes in moves neither the row with the focus nor the one under 
   const before = await topOf(focusedRow)
   await interrupt('Fire in York')
   await expect.poll(() => isAt(focusedRow, before)).toBe(true)
+  await press('Shift+F10')
+  await interrupt('Fire in Bath')
+  await expect.poll(() => isAt(focusedRow, before)).toBe(true)
+  expect(await page.getByRole('menu').count()).toBe(1) // beside its row still
+  await press('Escape')
 
   await page.getByRole('button', { name: 'Write replies' }).focus()
   const pointed = page.locator('.triage-row').nth(4)

@@ -1,16 +1,22 @@
 import { useState } from 'react'
 import type { Undoable } from '#shared/bridge.ts'
+import type { TriageRow } from '#shared/views/triage.ts'
+import type { IsoTime } from '#shared/views/values.ts'
 import { useAction } from '../../hooks/use-action.ts'
+import { leftForNewMail, type NewestShown } from '../../mail-row/thread-changes.ts'
 import type { Report } from './use-report.ts'
 import type { Selection } from './use-selection.ts'
 
-/** What can still be taken back, in the order in which it was done. */
+/** What came of the last change. */
 export interface UndoOffer {
+  /** What can still be taken back, in the order in which it was done. */
   readonly actionIds: readonly string[]
   readonly what: 'closed' | 'done' | 'snoozed'
+  /** Why threads were left as they are. */
+  readonly left: string | undefined
 }
 
-export type Change = (threadId: string) => Promise<Undoable>
+export type Change = (threadId: string, newestShown: IsoTime | undefined) => Promise<Undoable>
 
 export interface Bulk {
   readonly running: 'closed' | 'snoozed' | 'undo' | null
@@ -20,11 +26,16 @@ export interface Bulk {
   readonly undo: () => Promise<void>
   readonly dismiss: () => void
   /** For what a single row does: it can be taken back in the same place. */
-  readonly offerUndo: (what: 'done' | 'snoozed', actionId: Undoable) => void
+  readonly runOne: (what: 'done' | 'snoozed', item: TriageRow, change: Change) => Promise<void>
 }
 
 /** A row may do something while many are being closed. So each run drops only its own threads, and its own offer. */
-export function useBulk(selection: Selection, report: Report, onChanged: () => Promise<void>): Bulk {
+export function useBulk(
+  selection: Selection,
+  newestShown: NewestShown,
+  report: Report,
+  onChanged: () => Promise<void>,
+): Bulk {
   const [offer, setOffer] = useState<UndoOffer | null>(null)
   const { running, run: runOnce } = useAction<'closed' | 'snoozed' | 'undo'>()
 
@@ -38,18 +49,21 @@ export function useBulk(selection: Selection, report: Report, onChanged: () => P
       runOnce(what, async () => {
         const threadIds = [...selection.ids]
         const actionIds: string[] = []
+        const unchanged: string[] = []
         await report.during(async () => {
           try {
             for (const threadId of threadIds) {
-              const actionId = await change(threadId)
+              const actionId = await change(threadId, newestShown(threadId))
               if (actionId) actionIds.push(actionId)
+              else unchanged.push(threadId)
             }
           } catch (error) {
-            if (actionIds.length > 0) setOffer({ actionIds, what })
+            if (actionIds.length > 0) setOffer({ actionIds, what, left: undefined })
             throw error
           }
           selection.drop(threadIds)
-          settle(offer, actionIds.length > 0 ? { actionIds, what } : null)
+          const left = await leftForNewMail(unchanged, newestShown)
+          settle(offer, actionIds.length > 0 || left ? { actionIds, what, left } : null)
           return ''
         })
         await onChanged()
@@ -65,6 +79,10 @@ export function useBulk(selection: Selection, report: Report, onChanged: () => P
         await onChanged()
       }),
     dismiss: () => setOffer(null),
-    offerUndo: (what, actionId) => setOffer(actionId ? { actionIds: [actionId], what } : null),
+    async runOne(what, { threadId, lastMessageAt }, change) {
+      const actionId = await change(threadId, lastMessageAt)
+      const left = actionId ? undefined : await leftForNewMail([threadId], () => lastMessageAt)
+      setOffer(actionId || left ? { actionIds: actionId ? [actionId] : [], what, left } : null)
+    },
   }
 }

@@ -1,6 +1,6 @@
 import { act, renderHook } from '@testing-library/react'
 import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { AgentActivity } from '#shared/views/agents.ts'
 import { useAgentActivities } from './use-agent-activities.ts'
 import { useAgentActivity } from './use-agent-activity.ts'
@@ -49,6 +49,22 @@ test('the runs are followed every second while there are some, else every five',
   unmount()
   await pass(10_000)
   expect(asked()).toBe(3)
+})
+
+test('when a run has ended, all screens are told to read anew', async () => {
+  const refresh = vi.fn()
+  window.addEventListener('tolvane:refresh', refresh)
+  onTestFinished(() => window.removeEventListener('tolvane:refresh', refresh))
+  fake.answers.agentActivity = () => [run('reviewer')]
+  renderHook(useAgentActivities)
+  await pass(1000)
+  expect(refresh).not.toHaveBeenCalled()
+  fake.answers.agentActivity = () => [{ ...run('reviewer'), startedAt: '2026-03-29T08:01:00.000Z' }]
+  await pass(1000)
+  expect(refresh).toHaveBeenCalledTimes(1)
+  fake.answers.agentActivity = () => []
+  await pass(10_000)
+  expect(refresh).toHaveBeenCalledTimes(2)
 })
 
 test('one agent is followed while somebody waits for it', async () => {

@@ -2,6 +2,7 @@ import { useMemo } from 'react'
 import type { ActivityItem } from '#shared/views/activity.ts'
 import { Button } from '../../../components/Button.tsx'
 import { EmptyState } from '../../../components/EmptyState.tsx'
+import { plural } from '../../../components/plural.ts'
 import { Table } from '../../../rows/Table.tsx'
 import { useRowFocus } from '../../../rows/use-row-focus.ts'
 import type { Navigate } from '../../../window/view-ids.ts'
@@ -59,10 +60,7 @@ export function ActivityPanel({ agent, agentId, actions, runners, onNavigate }: 
             </Table>
           </div>
           <footer className="agent-panel__foot">
-            <p>
-              Showing {rows.length} {name} action{rows.length === 1 ? '' : 's'}. Recent work from every agent is in
-              Activity log.
-            </p>
+            <p>Showing {plural(rows.length, `${name} action`)}. Recent work from every agent is in Activity log.</p>
             <Button onClick={() => onNavigate('log')}>Open Activity log</Button>
           </footer>
         </>

@@ -43,7 +43,13 @@ export function ActivityRow({ ref, action, last, runners: { busy, act } }: Activ
           <Button {...common} disabled={common.disabled || verdict === 'good'} onClick={() => judge(good, 'good')}>
             {busy === good ? 'Saving…' : 'Good call'}
           </Button>
-          <Button {...common} onClick={() => setIsNoteOpen(!isNoteOpen)}>
+          <Button
+            {...common}
+            onClick={({ detail }) => {
+              const isSecondOfTwo = detail > 1 // it would close what the first click opened
+              if (!isSecondOfTwo) setIsNoteOpen(!isNoteOpen)
+            }}
+          >
             Wrong
           </Button>
           {reversible && (

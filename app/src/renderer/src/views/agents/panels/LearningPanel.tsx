@@ -1,23 +1,16 @@
 import type { AgentStats } from '#shared/views/agents.ts'
-import type { RuleItem } from '#shared/views/memory.ts'
 import type { AgentPresentation } from '../agent-presentation.ts'
 import { agreementHeadline, agreementNote } from '../agent-words.ts'
-import type { AgentRunners } from '../use-agent-details.ts'
 import { PanelCard } from './PanelCard.tsx'
-import { SharedRules } from './SharedRules.tsx'
+import { SharedRules, type SharedRulesProps } from './SharedRules.tsx'
 import './LearningPanel.css'
 
-export interface LearningPanelProps {
+export interface LearningPanelProps extends SharedRulesProps {
   readonly agent: AgentPresentation
   readonly figures: AgentStats
-  readonly rules: readonly RuleItem[]
-  /** What has been typed of the next one. */
-  readonly newRule: string
-  readonly onTypeRule: (text: string) => void
-  readonly runners: AgentRunners
 }
 
-export function LearningPanel({ agent, figures, rules, newRule, onTypeRule, runners }: LearningPanelProps) {
+export function LearningPanel({ agent, figures, ...forRules }: LearningPanelProps) {
   return (
     <div className="agent-panel__cards">
       <PanelCard title="Measured trust">
@@ -32,7 +25,7 @@ export function LearningPanel({ agent, figures, rules, newRule, onTypeRule, runn
       <PanelCard title={`Where ${agent.name} needs work`}>
         <Disagreements all={figures.disagreements} />
       </PanelCard>
-      <SharedRules rules={rules} newRule={newRule} onTypeRule={onTypeRule} runners={runners} />
+      <SharedRules {...forRules} />
     </div>
   )
 }

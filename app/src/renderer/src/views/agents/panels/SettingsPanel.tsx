@@ -1,21 +1,14 @@
-import type { AgentConfig, AgentStats } from '#shared/views/agents.ts'
+import type { AgentStats } from '#shared/views/agents.ts'
 import { Button } from '../../../components/Button.tsx'
 import { formatWhen } from '../../../components/format-when.ts'
 import type { Navigate } from '../../../window/view-ids.ts'
-import type { AgentDestination, AgentPresentation } from '../agent-presentation.ts'
-import type { AgentRunners } from '../use-agent-details.ts'
+import type { AgentDestination } from '../agent-presentation.ts'
 import { PanelCard } from './PanelCard.tsx'
-import { ThresholdCard } from './ThresholdCard.tsx'
+import { ThresholdCard, type ThresholdCardProps } from './ThresholdCard.tsx'
 import './SettingsPanel.css'
 
-export interface SettingsPanelProps {
-  readonly agent: AgentPresentation
-  readonly config: AgentConfig
+export interface SettingsPanelProps extends ThresholdCardProps {
   readonly figures: AgentStats
-  /** The threshold that the slider shows, as a fraction. */
-  readonly floor: number
-  readonly onChooseFloor: (floor: number) => void
-  readonly runners: AgentRunners
   readonly onNavigate: Navigate<AgentDestination>
 }
 

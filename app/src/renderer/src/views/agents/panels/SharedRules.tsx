@@ -1,16 +1,24 @@
 import { useId, useMemo, useRef } from 'react'
+import type { RuleItem } from '#shared/views/memory.ts'
 import { Button } from '../../../components/Button.tsx'
+import { dialogInput } from '../../../components/dialog/Field.tsx'
 import { Pill } from '../../../components/Pill.tsx'
 import { TextArea } from '../../../components/TextArea.tsx'
 import { useRowFocus } from '../../../rows/use-row-focus.ts'
-import type { LearningPanelProps } from './LearningPanel.tsx'
+import type { AgentRunners } from '../use-agent-details.ts'
 import { PanelCard } from './PanelCard.tsx'
 import './SharedRules.css'
 
 const MAX_RULE_LENGTH = 500
 const ADDING = 'add rule'
 
-type SharedRulesProps = Pick<LearningPanelProps, 'rules' | 'newRule' | 'onTypeRule' | 'runners'>
+export interface SharedRulesProps {
+  readonly rules: readonly RuleItem[]
+  /** What has been typed of the next one. */
+  readonly newRule: string
+  readonly onTypeRule: (text: string) => void
+  readonly runners: AgentRunners
+}
 
 /** The same whichever agent is looked at. */
 export function SharedRules({ rules, newRule, onTypeRule, runners: { busy, act } }: SharedRulesProps) {
@@ -58,7 +66,7 @@ export function SharedRules({ rules, newRule, onTypeRule, runners: { busy, act }
         <TextArea
           id={fieldId}
           inputRef={field}
-          className="selectable"
+          className={`${dialogInput} selectable`}
           rows={3}
           dir="auto"
           maxLength={MAX_RULE_LENGTH}

@@ -1,13 +1,24 @@
+import type { AgentConfig } from '#shared/views/agents.ts'
 import { Button } from '../../../components/Button.tsx'
+import type { AgentPresentation } from '../agent-presentation.ts'
 import { percent } from '../agent-words.ts'
+import type { AgentRunners } from '../use-agent-details.ts'
 import { PanelCard } from './PanelCard.tsx'
-import type { SettingsPanelProps } from './SettingsPanel.tsx'
 import './ThresholdCard.css'
+
+export interface ThresholdCardProps {
+  readonly agent: AgentPresentation
+  readonly config: AgentConfig
+  /** The threshold that the slider shows, as a fraction. */
+  readonly floor: number
+  readonly onChooseFloor: (floor: number) => void
+  readonly runners: AgentRunners
+}
 
 const SAVING = 'threshold'
 
 /** How sure the agent has to be. The slider stores nothing by itself. */
-export function ThresholdCard({ agent, config, floor, onChooseFloor, runners }: SettingsPanelProps) {
+export function ThresholdCard({ agent, config, floor, onChooseFloor, runners }: ThresholdCardProps) {
   const { name, confidenceBehavior } = agent
   const { busy, updateConfig } = runners
   const [stored, chosen] = [percent(config.confidenceFloor), percent(floor)]

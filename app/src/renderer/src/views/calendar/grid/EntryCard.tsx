@@ -33,6 +33,7 @@ export const EntryCard = memo(function EntryCard({ entry, isOverdue, isPlanned, 
       title={
         isMovable ? 'Open · drag or press P to plan · Shift+F10 for actions' : 'Open source · Shift+F10 for actions'
       }
+      data-thread-id={entry.threadId ?? undefined}
       data-kind={entry.kind}
       data-completed={entry.completedAt !== null}
       data-overdue={isOverdue}

@@ -1,5 +1,6 @@
 import { color } from '@tolvane/ui/color.ts'
 import type { ConnectionStatus, MailProvider } from '#shared/views/connection.ts'
+import { Button } from '../../../components/Button.tsx'
 import { Late } from '../../../components/Late.tsx'
 import type { Attempt } from '../../../hooks/use-problem.ts'
 import type { Navigate } from '../../../window/view-ids.ts'
@@ -38,12 +39,28 @@ function Mailbox({ connection, isProfileDone, attempt, onRefresh, onNavigate }: 
   const canConnect = account ? registered.includes(provider ?? 'microsoft') : registered.length > 0
   if (!canConnect) return <NotConfigured envPath={envPath} onOpenSetup={openSetup} />
   if (!canSignIn) return <NoKeychain />
-  if (account) {
-    return <ConnectedMailbox provider={provider ?? 'microsoft'} email={account.email} sync={sync} action={action} />
-  }
-  return registered.map((wanted) => (
-    <SignInRow key={wanted} provider={wanted} action={action} onCompleteSetup={isProfileDone ? null : openSetup} />
-  ))
+  const mayWantAnother = account ? sync.requiresReconnect : registered.length === 1
+  return (
+    <>
+      {account ? (
+        <ConnectedMailbox provider={provider ?? 'microsoft'} email={account.email} sync={sync} action={action} />
+      ) : (
+        registered.map((wanted) => (
+          <SignInRow
+            key={wanted}
+            provider={wanted}
+            action={action}
+            onCompleteSetup={isProfileDone ? null : openSetup}
+          />
+        ))
+      )}
+      {mayWantAnother && (
+        <div className="settings-card__actions">
+          <Button onClick={openSetup}>Choose another mailbox</Button>
+        </div>
+      )}
+    </>
+  )
 }
 
 function standingOf({ account, sync }: ConnectionStatus): string {

@@ -3,12 +3,14 @@ import type { ConnectedFolder } from '#shared/views/connection.ts'
 import { Button } from '../../../components/Button.tsx'
 import { Dot } from '../../../components/Dot.tsx'
 import { formatWhen } from '../../../components/format-when.ts'
-import type { FoldersCardProps } from './FoldersCard.tsx'
+import type { Attempt } from '../../../hooks/use-problem.ts'
 import { useMailboxAction } from './use-mailbox-action.ts'
 import './FolderRow.css'
 
-export interface FolderRowProps extends Pick<FoldersCardProps, 'attempt' | 'onRefresh'> {
+export interface FolderRowProps {
   readonly folder: ConnectedFolder
+  readonly attempt: Attempt
+  readonly onRefresh: () => Promise<void>
 }
 
 export function FolderRow({ folder, attempt, onRefresh }: FolderRowProps) {

@@ -1,14 +1,11 @@
 import { useState } from 'react'
 import type { ConnectedFolder } from '#shared/views/connection.ts'
-import type { Attempt } from '../../../hooks/use-problem.ts'
 import { SettingsCard } from '../parts/SettingsCard.tsx'
-import { FolderRow } from './FolderRow.tsx'
+import { FolderRow, type FolderRowProps } from './FolderRow.tsx'
 import './FoldersCard.css'
 
-export interface FoldersCardProps {
+export interface FoldersCardProps extends Pick<FolderRowProps, 'attempt' | 'onRefresh'> {
   readonly folders: readonly ConnectedFolder[]
-  readonly attempt: Attempt
-  readonly onRefresh: () => Promise<void>
 }
 
 /** Which folders the sync follows. */

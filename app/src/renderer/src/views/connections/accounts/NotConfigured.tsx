@@ -11,7 +11,7 @@ export interface NotConfiguredProps {
 /** No provider knows this application yet. */
 export function NotConfigured({ envPath, onOpenSetup }: NotConfiguredProps) {
   return (
-    <div className="not-configured">
+    <div className="settings-card__step">
       <p className="settings-card__warning">No mailbox is configured yet.</p>
       <p>
         First-run setup asks which service you use — Outlook or Gmail — and takes the ids from your Entra app

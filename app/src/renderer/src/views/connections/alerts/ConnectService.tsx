@@ -14,6 +14,7 @@ const SERVICES: readonly RemoteNotificationKind[] = ['telegram', 'discord', 'sla
 export function ConnectService({ status, isConnected, running, onChange }: ChannelProps) {
   const [service, setService] = useState<RemoteNotificationKind>('telegram')
   const [token, setToken] = useState('')
+  const [replaced, setReplaced] = useState(0)
   const isBusy = running !== null
   if (status?.state === 'pairing') {
     const finish = async () => {
@@ -31,7 +32,8 @@ export function ConnectService({ status, isConnected, running, onChange }: Chann
     )
   }
   return (
-    <details key={String(isConnected)} className="connect-service" open={!isConnected}>
+    // Once a service is connected it folds up, and forgets the secret.
+    <details key={`${isConnected} ${replaced}`} className="connect-service" open={!isConnected}>
       <summary>{isConnected ? 'Replace this connection' : 'Connect a service'}</summary>
       <fieldset className="connect-service__services">
         <legend className="screen-reader-only">Notification service</legend>
@@ -51,7 +53,13 @@ export function ConnectService({ status, isConnected, running, onChange }: Chann
           onSubmit={() => onChange('telegram-start', () => window.tolvane.beginTelegramPairing(token))}
         />
       ) : (
-        <WebhookForm key={service} service={service} running={running} onChange={onChange} />
+        <WebhookForm
+          key={service}
+          service={service}
+          running={running}
+          onChange={onChange}
+          onConnected={() => setReplaced((times) => times + 1)}
+        />
       )}
       <p className="connect-service__secret">
         The secret is sealed by this operating-system account. It is never shown again, logged, or included in a
@@ -63,12 +71,18 @@ export function ConnectService({ status, isConnected, running, onChange }: Chann
 
 interface WebhookFormProps extends Pick<ChannelProps, 'running' | 'onChange'> {
   readonly service: Exclude<RemoteNotificationKind, 'telegram'>
+  readonly onConnected: () => void
 }
 
-function WebhookForm({ service, running, onChange }: WebhookFormProps) {
+function WebhookForm({ service, running, onChange, onConnected }: WebhookFormProps) {
   const [address, setAddress] = useState('')
   const [label, setLabel] = useState('')
   const name = providerName(service)
+  const connect = async () => {
+    const status = await window.tolvane.connectRemoteWebhook(service, address, label)
+    onConnected()
+    return status
+  }
   return (
     <SecretForm
       label={`Official ${name} incoming webhook URL`}
@@ -76,7 +90,7 @@ function WebhookForm({ service, running, onChange }: WebhookFormProps) {
       isBusy={running !== null}
       submit={running === 'webhook' ? 'Testing…' : `Test and connect ${name}`}
       onType={setAddress}
-      onSubmit={() => onChange('webhook', () => window.tolvane.connectRemoteWebhook(service, address, label))}
+      onSubmit={() => onChange('webhook', connect)}
     >
       <Field label="Local destination label (optional)">
         <input

@@ -12,7 +12,7 @@ export interface PairingStepProps {
 /** The user speaks to their bot, here or on the phone: whoever sends the letters gets the alerts. */
 export function PairingStep({ status, isBusy, isFinishing, onFinish }: PairingStepProps) {
   return (
-    <div className="pairing-step">
+    <div className="settings-card__step">
       <p>
         Telegram opened @{status.botUsername}. Press Start in that private chat. If you have Telegram on your phone
         only, send <code className="pairing-step__code selectable">/start {status.pairingCode}</code> to @

@@ -55,10 +55,10 @@ export function DataBackupDialog({ mode, onClose, onDone }: DataBackupDialogProp
   const mayRun = password.length >= MIN_PASSWORD_LENGTH && isMatching && !isBusy
 
   useEffect(() => {
-    if (!failure) return
+    if (!failure || isBackup) return
     passwordField.current?.focus() // most often the password is the reason
     passwordField.current?.select()
-  }, [failure])
+  }, [failure, isBackup])
 
   const carryOut = async () => {
     const { tolvane } = window

@@ -34,7 +34,7 @@ test.each([
   expect(screen.getByLabelText(CONFIRMATION).getAttribute('aria-invalid')).toBe(String(isInvalid))
 })
 
-test('a backup keeps its dialog open until it is written, or the user goes on with it after a cancelled choice', async () => {
+test('a backup keeps its dialog open until it is written, also after a cancelled choice or a full disk', async () => {
   const calls = fake.hold('backupStore')
   press('Back up local data')
   type(PASSWORD, 'ten chars!')
@@ -48,8 +48,12 @@ test('a backup keeps its dialog open until it is written, or the user goes on wi
   expect(screen.queryByRole('alert')).toBeNull()
   fireEvent.keyDown(screen.getByLabelText(CONFIRMATION), { key: 'Enter' })
   fireEvent.keyDown(screen.getByLabelText(PASSWORD), { key: 'Enter' })
-  await settle(() => calls[1]?.answer({ status: 'created', fileName: 'mine.tolvanebackup' }))
-  expect(fake.calls('backupStore')).toEqual([['ten chars!'], ['ten chars!']])
+  await settle(() => calls[1]?.fail('ENOSPC: no space left on device, write'))
+  expect(screen.getByText('ENOSPC: no space left on device, write')).toBeTruthy()
+  expect(document.activeElement?.textContent).toBe('Choose save location') // the password is not to blame
+  press('Choose save location')
+  await settle(() => calls[2]?.answer({ status: 'created', fileName: 'mine.tolvanebackup' }))
+  expect(fake.calls('backupStore')).toEqual(Array(3).fill(['ten chars!']))
   expect(screen.queryByRole('dialog')).toBeNull()
   expect(screen.getByRole('status').textContent).toBe('Backup saved as mine.tolvanebackup.')
 })

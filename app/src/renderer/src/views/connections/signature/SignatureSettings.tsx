@@ -17,7 +17,7 @@ import './SignatureSettings.css'
 export interface SignatureSettingsProps {
   readonly provider: MailProvider | undefined
   readonly email: string
-  /** Each new number brings the box into view, ready to type. */
+  /** Each new number brings the box into view, ready to type: a draft lacks it, and the user goes back there. */
   readonly focusRequest: number | undefined
 }
 
@@ -59,7 +59,7 @@ export function SignatureSettings({ provider, email, focusRequest }: SignatureSe
           <TextArea
             inputRef={box}
             id="signature-text"
-            className={`${dialogInput} signature-settings__box selectable`}
+            className={`${dialogInput} selectable`}
             rows={6}
             maxLength={SIGNATURE_MAX_CHARS}
             placeholder={'Your name\nTitle, company\nPhone'}
@@ -89,6 +89,7 @@ export function SignatureSettings({ provider, email, focusRequest }: SignatureSe
             {running === 'import' ? 'Importing…' : 'Import from Gmail'}
           </Button>
         )}
+        {focusRequest !== undefined && <Button onClick={() => window.history.back()}>Back to your draft</Button>}
         <span className="settings-card__outcome" role="status">
           {signatureStatusLine({ loading: isLoading, note, changed: isChanged })}
         </span>

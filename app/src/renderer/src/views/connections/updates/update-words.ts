@@ -1,4 +1,5 @@
 import type { UpdateState } from '#shared/views/updates.ts'
+import { plural } from '../../../components/plural.ts'
 import type { UpdateStanding } from './update-standing.ts'
 
 type Downloading = Extract<UpdateState, { phase: 'downloading' }>
@@ -85,7 +86,7 @@ export function downloadEstimate(seconds: number | undefined): string {
   if (!isKnown(seconds) || seconds === 0) return ''
   if (seconds < 60) return `About ${Math.ceil(seconds / 10) * 10} seconds left`
   const minutes = Math.ceil(seconds / 60)
-  return minutes < 60 ? `About ${minutes} minute${minutes === 1 ? '' : 's'} left` : 'More than an hour left'
+  return minutes < 60 ? `About ${plural(minutes, 'minute')} left` : 'More than an hour left'
 }
 
 /** Such as "42.4 MB of 100.0 MB · 2.0 MB/s". Only what has been measured. */

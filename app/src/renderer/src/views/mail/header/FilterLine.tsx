@@ -1,14 +1,24 @@
 import { useRef } from 'react'
+import type { MailSortView } from '#shared/views/mailbox.ts'
+import type { RouteCountsView } from '#shared/views/triage.ts'
 import { MenuRow } from '../../../components/menu/MenuRow.tsx'
+import { Segments } from '../../../components/Segments.tsx'
 import { FilterChoices } from './FilterChoices.tsx'
 import { FilterPill } from './FilterPill.tsx'
 import { activeFilterPills, clearedFilter, type InboxFilters } from './filters.ts'
 import { HeaderMenu } from './HeaderMenu.tsx'
-import type { InboxHeaderProps } from './InboxHeader.tsx'
 import { SORT_OPTIONS, sortLabel } from './sort-options.ts'
 import './FilterLine.css'
 
-export type FilterLineProps = Pick<InboxHeaderProps, 'filters' | 'onFilters' | 'sort' | 'onSort' | 'routes'>
+export interface FilterLineProps {
+  readonly filters: InboxFilters
+  /** Only with what really changes: the list goes back to its beginning then. */
+  readonly onFilters: (change: Partial<InboxFilters>) => void
+  readonly sort: MailSortView
+  /** Only with another order. */
+  readonly onSort: (sort: MailSortView) => void
+  readonly routes: RouteCountsView
+}
 
 const READ_STATES = [
   ['all', 'All'],
@@ -24,14 +34,7 @@ export function FilterLine({ filters, onFilters, sort, onSort, routes }: FilterL
   return (
     <div className="inbox-filter-line" data-route={filters.route}>
       <div className="inbox-filter-line__filters">
-        {/* biome-ignore lint/a11y/useSemanticElements: a fieldset is for fields */}
-        <div className="inbox-filter-line__switch" role="group" aria-label="Show">
-          {READ_STATES.map(([read, label]) => (
-            <button key={read} type="button" aria-pressed={filters.read === read} onClick={() => change({ read })}>
-              {label}
-            </button>
-          ))}
-        </div>
+        <Segments label="Show" options={READ_STATES} active={filters.read} onChoose={(read) => change({ read })} />
         <HeaderMenu
           trigger={filterButton}
           label={pills.length > 0 ? `Filter · ${pills.length}` : 'Filter'}

@@ -1,11 +1,8 @@
 import type { Ref } from 'react'
-import type { MailSortView } from '#shared/views/mailbox.ts'
-import type { RouteCountsView } from '#shared/views/triage.ts'
-import { FilterLine } from './FilterLine.tsx'
-import type { InboxFilters } from './filters.ts'
+import { FilterLine, type FilterLineProps } from './FilterLine.tsx'
 import './InboxHeader.css'
 
-export interface InboxHeaderProps {
+export interface InboxHeaderProps extends FilterLineProps {
   readonly title: string
   /** The count beside the title. */
   readonly meta: string
@@ -22,13 +19,6 @@ export interface InboxHeaderProps {
   readonly searchRef: Ref<HTMLInputElement>
   /** False for the drafts, which no filter applies to. */
   readonly filtersShown: boolean
-  readonly filters: InboxFilters
-  /** Only with what really changes: the list goes back to its beginning then. */
-  readonly onFilters: (change: Partial<InboxFilters>) => void
-  readonly sort: MailSortView
-  /** Only with another order. */
-  readonly onSort: (sort: MailSortView) => void
-  readonly routes: RouteCountsView
 }
 
 /** What the list shows, and all that narrows and orders it. */

@@ -47,9 +47,14 @@ export function useTolvaneActions(
     sendWindowEvent('tolvane:refresh')
   }
 
-  const change = async ({ change: changeOne, describe }: ThreadChange): Promise<Result> => {
+  const change = async ({ change: changeOne, describe, explain }: ThreadChange): Promise<Result> => {
     const newest = newestShown(scroller.current) ?? receivedAt
-    const { state, text } = await runRowActionsSequentially([threadId], (id) => changeOne(id, newest), describe)
+    const { state, text } = await runRowActionsSequentially(
+      [threadId],
+      (id) => changeOne(id, newest),
+      describe,
+      async (ids) => explain?.(ids, () => newest),
+    )
     return { state, message: text }
   }
   const hide = async () => {

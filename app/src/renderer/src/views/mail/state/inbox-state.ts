@@ -5,7 +5,7 @@ import type {
   MailLocationView,
   MailSortView,
 } from '#shared/views/mailbox.ts'
-import type { InboxResume } from '../../../window/updates/update-resume.ts'
+import type { InboxComposer, InboxResume } from '../../../window/resume.ts'
 import type { InboxFilters } from '../header/filters.ts'
 import { ALL_MAIL, DRAFTS } from '../rail/locations.ts'
 
@@ -46,7 +46,7 @@ export interface InboxState {
   readonly keptUnread: ReadonlySet<string>
 
   /** The draft that is being written under the list. */
-  readonly composer: { readonly draftId: string; readonly autoFocus: 'to' | 'body'; readonly key: number } | undefined
+  readonly composer: InboxComposer | undefined
   /** Another number when a draft was changed here: the lists say which there are. */
   readonly draftChanges: number
 
@@ -118,8 +118,8 @@ export interface InboxNotice {
 
 export interface AwaitedConversation {
   readonly threadId: string
-  /** It was open before the application restarted; a change may have taken it out of the list, or an undo altered it. */
-  readonly since: 'restart' | 'change' | 'undo'
+  /** It was open when the user had to leave; a change may have taken it out of the list, or an undo altered it. */
+  readonly since: 'leaving' | 'change' | 'undo'
 }
 
 export function noticeOf(text: string, seconds: number, operationIds: readonly string[] = []): InboxNotice {
@@ -129,7 +129,7 @@ export function noticeOf(text: string, seconds: number, operationIds: readonly s
 export interface InboxStart {
   readonly onDrafts: boolean
   readonly route: string
-  /** Where the user was before an update restarted the application. */
+  /** Where the user was when they had to leave. */
   readonly resume: InboxResume | undefined
 }
 
@@ -155,9 +155,9 @@ export function startState({ onDrafts, route, resume }: InboxStart): InboxState 
     listFailure: '',
     pane: onDrafts || resume ? 'list' : 'folders',
     opened: undefined,
-    awaited: resume?.threadId ? { threadId: resume.threadId, since: 'restart' } : undefined,
+    awaited: resume?.threadId && !onDrafts ? { threadId: resume.threadId, since: 'leaving' } : undefined,
     keptUnread: new Set(),
-    composer: undefined,
+    composer: resume?.composer,
     draftChanges: 0,
     selection: NOTHING,
     runs: [],

@@ -100,7 +100,7 @@ function settleAwaited(state: InboxState): InboxState {
   if (!awaited) return state
   const settled = { ...state, awaited: undefined }
   const found = list?.rows.find(({ threadId }) => threadId === awaited.threadId)
-  if (awaited.since === 'restart') {
+  if (awaited.since === 'leaving') {
     if (found) return { ...settled, opened: found, pane: 'reader' }
     const text = 'Your previous conversation is no longer in this view. Your folder is ready.'
     return { ...settled, notice: noticeOf(text, 8) }

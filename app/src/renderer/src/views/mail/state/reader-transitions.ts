@@ -1,5 +1,4 @@
 import type { ConversationView } from '#shared/views/mailbox.ts'
-import { draftsChanged } from './draft-transitions.ts'
 import type { InboxState } from './inbox-state.ts'
 import type { Transition } from './list-transitions.ts'
 
@@ -28,11 +27,11 @@ export const conversationHidden =
     return state.opened?.threadId === threadId ? { ...listShown(next), opened: undefined } : next
   }
 
-/** Vesk has done what the user accepted, or they have taken it back. */
-export const changedInChat =
+/** Another part of the window has changed something, and taken these threads off every screen. */
+export const changedElsewhere =
   (hiddenThreadIds: readonly string[]): Transition =>
   (state) =>
-    hiddenThreadIds.reduce((next, threadId) => conversationHidden(threadId)(next), draftsChanged(state))
+    hiddenThreadIds.reduce((next, threadId) => conversationHidden(threadId)(next), listOutdated(state))
 
 /** Something has changed that the list shows. */
 export const listOutdated: Transition = (state) => ({ ...state, revision: state.revision + 1 })

@@ -1,16 +1,23 @@
 import { useReducer, useState } from 'react'
-import { useChatChanges } from '../../../window/chat-changes.ts'
-import { readUpdateInbox } from '../../../window/updates/update-resume.ts'
+import type { ConnectionStatus } from '#shared/views/connection.ts'
+import { useChangesElsewhere } from '../../../window/changes-elsewhere.ts'
+import { readUpdateInbox } from '../../../window/resume.ts'
 import type { ViewPrefsAccess } from '../../../window/use-view-prefs.ts'
 import { type MailboxChanges, useMailboxChanges } from '../changes/use-mailbox-changes.ts'
 import type { InboxFilters } from '../header/filters.ts'
-import type { InboxProps } from '../Inbox.tsx'
 import { type InboxState, startState } from './inbox-state.ts'
 import { filtered, type Transition, type Update } from './list-transitions.ts'
-import { changedInChat } from './reader-transitions.ts'
+import { changedElsewhere } from './reader-transitions.ts'
 import { type InboxReads, useInboxReads } from './use-inbox-reads.ts'
-import { useRoute } from './use-route.ts'
-import { useUpdateResume } from './use-update-resume.ts'
+import { useResume } from './use-resume.ts'
+import { type RouteAccess, useRoute } from './use-route.ts'
+
+export interface InboxOptions extends RouteAccess {
+  readonly connection: ConnectionStatus | undefined
+  /** Opens on the application's own drafts. */
+  readonly initialDrafts?: boolean
+  readonly onRefresh?: () => void
+}
 
 /** The screen's state, and what alters it. */
 export interface InboxModel {
@@ -21,7 +28,7 @@ export interface InboxModel {
   readonly filter: (change: Partial<InboxFilters>) => void
 }
 
-export function useInbox(options: InboxProps, viewPrefs: ViewPrefsAccess): InboxModel {
+export function useInbox(options: InboxOptions, viewPrefs: ViewPrefsAccess): InboxModel {
   const { connection, initialDrafts = false, routeFocus, onRefresh } = options
   const [resume] = useState(readUpdateInbox)
   const [state, update] = useReducer(
@@ -31,13 +38,13 @@ export function useInbox(options: InboxProps, viewPrefs: ViewPrefsAccess): Inbox
   )
   const { route } = state.filters
   const settleRoute = useRoute({ ...options, route, viewPrefs, isResumed: resume !== undefined }, update)
-  useUpdateResume(state)
+  useResume(state)
 
-  const chatChanges = useChatChanges()
-  const [heard, setHeard] = useState(chatChanges)
-  if (heard !== chatChanges) {
-    setHeard(chatChanges)
-    update(changedInChat(chatChanges.hiddenThreadIds))
+  const elsewhere = useChangesElsewhere()
+  const [heard, setHeard] = useState(elsewhere)
+  if (heard !== elsewhere) {
+    setHeard(elsewhere)
+    update(changedElsewhere(elsewhere.hiddenThreadIds))
   }
   return {
     state,

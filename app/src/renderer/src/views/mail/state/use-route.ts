@@ -1,13 +1,20 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 import type { ViewPrefsAccess } from '../../../window/use-view-prefs.ts'
-import type { InboxProps } from '../Inbox.tsx'
 import { filtered, type Update } from './list-transitions.ts'
 
-export interface RouteOptions extends Pick<InboxProps, 'routeFocus' | 'onRouteChange'> {
+/** What ties the route filter to the sidebar. */
+export interface RouteAccess {
+  /** A route chosen elsewhere, '' for all mail; undefined lets the view go on with its own. */
+  readonly routeFocus?: string
+  /** Always the same function. */
+  readonly onRouteChange?: (route?: string) => void
+}
+
+export interface RouteOptions extends RouteAccess {
   /** The list's filter. */
   readonly route: string
   readonly viewPrefs: ViewPrefsAccess
-  /** The screen begins where an update had interrupted it, with the route that was in force then. */
+  /** The screen begins where the user had to leave it, with the route that was in force then. */
   readonly isResumed: boolean
 }
 

@@ -1,14 +1,25 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
-import type { InboxProps } from '../Inbox.tsx'
 import type { InboxState } from './inbox-state.ts'
 import { searched, type Update } from './list-transitions.ts'
 import { listShown } from './reader-transitions.ts'
 
-type SearchProps = Pick<InboxProps, 'searchRequest' | 'onSearchTaken' | 'searchFocusRequest' | 'onSearchFocusHandled'>
+export interface SearchRequests {
+  readonly searchRequest?: MailSearchRequest
+  /** The request has been taken, and doesn't come again. */
+  readonly onSearchTaken?: () => void
+  /** Each new number asks once for the focus in the search field. */
+  readonly searchFocusRequest?: number
+  readonly onSearchFocusHandled?: () => void
+}
+
+export interface MailSearchRequest {
+  readonly query: string
+  readonly key: number
+}
 
 /** Does what another part of the window asks of the search field. Returns the field's ref. */
 export function useSearchRequests(
-  props: SearchProps,
+  props: SearchRequests,
   pane: InboxState['pane'],
   update: Update,
 ): RefObject<HTMLInputElement | null> {

@@ -4,6 +4,7 @@ import { useKeptFocus } from '../../../hooks/use-kept-focus.ts'
 import { OverflowMenu } from './OverflowMenu.tsx'
 import { type ToolbarAction, type ToolbarGroup, toolbarPlan } from './toolbar-plan.ts'
 import { useToolbarFit } from './use-toolbar-fit.ts'
+import '../../../components/Button.css'
 import './ThreadToolbar.css'
 
 export interface ThreadToolbarProps {
@@ -31,7 +32,7 @@ export function ThreadToolbar({ groups, label = 'Thread actions' }: ThreadToolba
       )}
       {overflow.length > 0 && (
         <div className="thread-toolbar__more">
-          <button type="button" {...button} className="thread-toolbar__action" aria-label="More actions">
+          <button type="button" {...button} className="ui-button" aria-label="More actions">
             ···
           </button>
           {isOpen && <OverflowMenu menu={menu} groups={groups} overflow={overflow} />}
@@ -46,9 +47,8 @@ function ActionButton({ id, label, primary = false, disabled, title, onSelect }:
   return (
     <button
       type="button"
-      className="thread-toolbar__action"
+      className={`ui-button ui-button--${primary ? 'primary' : 'default'}`}
       data-action-id={id}
-      data-primary={primary}
       disabled={disabled}
       title={title}
       onClick={onSelect}

@@ -5,6 +5,8 @@ import type { ToolbarGroup } from './toolbar-plan.ts'
 /** The row's own gap, in px. */
 const GAP = 6
 const MORE_WIDTH = 34
+/** What one of them adds, with the gap beside it. */
+const SEPARATOR_WIDTH = 10
 /** For an action that has never been on the row. */
 const ASSUMED_WIDTH = 80
 
@@ -24,7 +26,8 @@ export function useToolbarFit(row: RefObject<HTMLElement | null>, groups: readon
   const fit = useMemo(() => {
     if (!sizes) return { inline: actions.map(({ id }) => id), overflow: [] } // all are drawn once, to be measured
     const measured = actions.map(({ id, primary }) => ({ id, primary, width: sizes.actions.get(id) ?? ASSUMED_WIDTH }))
-    return fitActions(measured, sizes.row, { gap: GAP, moreWidth: MORE_WIDTH })
+    const available = sizes.row - (groups.length - 1) * SEPARATOR_WIDTH
+    return fitActions(measured, available, { gap: GAP, moreWidth: MORE_WIDTH })
   }, [signature, sizes])
 
   const shown = fit.inline.join()

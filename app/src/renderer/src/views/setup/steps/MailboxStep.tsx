@@ -1,6 +1,8 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useState } from 'react'
+import { providerLabel } from '#shared/text/mailbox-labels.ts'
 import type { ConnectionStatus, MailProvider } from '#shared/views/connection.ts'
 import { Button } from '../../../components/Button.tsx'
+import { plural } from '../../../components/plural.ts'
 import { mailboxPermissionSummary } from '../../../components/settings/mailbox-access.ts'
 import { EntraForm } from '../forms/EntraForm.tsx'
 import { GoogleForm } from '../forms/GoogleForm.tsx'
@@ -20,50 +22,74 @@ export interface MailboxStepProps {
 }
 
 export function MailboxStep(props: MailboxStepProps) {
-  const { progress, provider, isBusy, problem, onChooseProvider } = props
-  const { profileComplete, mailboxPresent, requiresReconnect, takesIds } = progress
-  const canChoose = profileComplete && !mailboxPresent && !requiresReconnect
+  const { provider, isBusy, problem, onChooseProvider } = props
+  const [isCorrecting, setCorrecting] = useState(false)
+  const progress = { ...props.progress, takesIds: props.progress.takesIds || isCorrecting }
+  const { profileComplete, signedIn, takesIds } = progress
+  const canChoose = profileComplete && !signedIn // also after a disconnect: there is no other way to the other provider
   return (
     <Step
       number={2}
       state={progress.steps.mailbox}
       title={titleOf(progress, provider)}
       above={canChoose && <ProviderChoice chosen={provider} disabled={isBusy} onChoose={onChooseProvider} />}
-      detail={detailOf(props)}
+      detail={detailOf(progress, provider, props.connection)}
       problem={problem}
       stacked={takesIds}
-      action={profileComplete && <MailboxAction {...props} />}
+      action={profileComplete && <MailboxAction {...props} {...{ progress, isCorrecting }} onCorrect={setCorrecting} />}
     />
   )
 }
 
-function MailboxAction({ progress, connection, provider, isBusy, onIdsSaved, onSignIn }: MailboxStepProps) {
+interface MailboxActionProps extends MailboxStepProps {
+  /** The ids are there, and the user replaces them: a mistyped one shows only when the provider refuses it. */
+  readonly isCorrecting: boolean
+  readonly onCorrect: (isCorrecting: boolean) => void
+}
+
+function MailboxAction({ progress, connection, provider, isBusy, ...props }: MailboxActionProps) {
+  const { isCorrecting, onCorrect, onSignIn } = props
   if (progress.takesIds) {
-    if (provider === 'google') return <GoogleForm onSaved={onIdsSaved} />
-    return <EntraForm envPath={connection?.envPath ?? ''} onSaved={onIdsSaved} />
+    const onSaved = async () => {
+      await props.onIdsSaved()
+      onCorrect(false)
+    }
+    return (
+      <>
+        {provider === 'google' ? (
+          <GoogleForm onSaved={onSaved} />
+        ) : (
+          <EntraForm envPath={connection?.envPath ?? ''} onSaved={onSaved} />
+        )}
+        {isCorrecting && <Button onClick={() => onCorrect(false)}>Keep the ids</Button>}
+      </>
+    )
   }
   if (progress.steps.mailbox !== 'current') return null
-  const label = progress.requiresReconnect ? `Reconnect ${PROVIDER[provider]}` : 'Sign in'
+  const label = progress.requiresReconnect ? `Reconnect ${providerLabel(provider)}` : 'Sign in'
   return (
     <>
       <Button tone="primary" disabled={isBusy} focusableWhenDisabled onClick={onSignIn}>
         {isBusy ? 'Waiting for browser…' : label}
       </Button>
-      {isBusy && <Button onClick={onSignIn}>Start again</Button>}
+      {isBusy ? (
+        <Button onClick={onSignIn}>Start again</Button>
+      ) : (
+        <Button onClick={() => onCorrect(true)}>Correct the ids</Button>
+      )}
     </>
   )
 }
 
-const PROVIDER: Record<MailProvider, string> = { microsoft: 'Outlook', google: 'Gmail' }
 const MAKER: Record<MailProvider, string> = { microsoft: 'Microsoft', google: 'Google' }
 
 function titleOf({ requiresReconnect, takesIds }: SetupProgress, provider: MailProvider): string {
-  if (requiresReconnect) return `Reconnect ${PROVIDER[provider]}`
+  if (requiresReconnect) return `Reconnect ${providerLabel(provider)}`
   if (takesIds) return `Register TolvaneMail with ${MAKER[provider]}`
-  return `Sign in to ${PROVIDER[provider]}`
+  return `Sign in to ${providerLabel(provider)}`
 }
 
-function detailOf({ progress, connection, provider }: MailboxStepProps): string {
+function detailOf(progress: SetupProgress, provider: MailProvider, connection: ConnectionStatus | undefined): string {
   const { profileComplete, requiresReconnect, signedIn, noKeychain, takesIds } = progress
   const address = connection?.account?.email
   if (requiresReconnect) {
@@ -71,7 +97,7 @@ function detailOf({ progress, connection, provider }: MailboxStepProps): string 
   }
   if (signedIn) {
     const watched = connection?.folders.filter((folder) => folder.watched).length ?? 0
-    return `${address} · ${watched} folder${watched === 1 ? '' : 's'} watched`
+    return `${address} · ${plural(watched, 'folder')} watched`
   }
   if (!profileComplete) {
     return 'Complete and save all four fields in step 1 first. Connecting starts mailbox sync and automatic agent work, so the agents need the right work context before mail arrives.'

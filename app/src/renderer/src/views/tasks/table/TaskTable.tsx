@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import type { TaskRowView } from '#shared/views/tasks.ts'
-import { plural } from '../../../rows/row-menu/run-row-actions.ts'
+import { plural } from '../../../components/plural.ts'
 import { SectionRule } from '../../../rows/SectionRule.tsx'
 import { Table } from '../../../rows/Table.tsx'
 import { dueLabel } from '../../../tasks/due-label.ts'

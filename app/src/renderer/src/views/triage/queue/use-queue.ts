@@ -1,10 +1,10 @@
-import { useMemo, useState } from 'react'
+import { useEffect, useMemo, useRef, useState } from 'react'
 import type { StoreStatus } from '#shared/views/status.ts'
 import type { TriageCounts, TriageRow } from '#shared/views/triage.ts'
 import { useReading } from '../../../hooks/use-reading.ts'
 import { withOldRecords } from '../../../rows/with-old-records.ts'
 import { useTicker } from '../../../window/agent-runs/use-ticker.ts'
-import { useChatChanges } from '../../../window/chat-changes.ts'
+import { useChangesElsewhere } from '../../../window/changes-elsewhere.ts'
 import type { TriageTab } from '../triage-tabs.ts'
 import { byThread, type DraftsByThread } from './drafts-by-thread.ts'
 import { type KeptRows, useKeptRows } from './use-kept-rows.ts'
@@ -49,13 +49,16 @@ export function useQueue({ tab, opening, limit, actions, onLeft }: QueueRequest)
   const [isReading, setIsReading] = useState(false)
   const minute = useTicker(true, 60_000)
   const subject = tab === undefined ? null : `${tab} ${opening}`
-  const chatChanges = useChatChanges()
+  const elsewhere = useChangesElsewhere()
+  const counted = actions && inWords(actions)
+  const known = useRef(counted) // to the last read
   const { refresh } = useReading({
     subject,
-    again: `${limit} ${actions?.total} ${actions?.reversed} ${chatChanges.count}`,
+    again: `${limit} ${elsewhere.count}`,
     async read() {
       setIsReading(true)
       setFailure('')
+      noteActions() // before the rows, which are no older then
       return Promise.all([window.tolvane.triageQueue(tab, limit), window.tolvane.triageCounts(), liveDrafts()])
     },
     onRead([rows, counts, drafts]) {
@@ -70,6 +73,14 @@ export function useQueue({ tab, opening, limit, actions, onLeft }: QueueRequest)
       setIsReading(false)
     },
   })
+  /** The frame asks the same after each change, and both get one answer. */
+  const noteActions = async () => {
+    const status = await window.tolvane.storeStatus().catch(() => null) // the frame says why
+    if (status) known.current = inWords(status.actionsToday)
+  }
+  useEffect(() => {
+    if (counted !== known.current) refresh() // else it was this screen's own change, which has been read
+  }, [counted, refresh])
   const drawnAt = Math.max(minute, last.readAt)
   const now = useMemo(() => new Date(drawnAt), [drawnAt])
   return {
@@ -81,6 +92,10 @@ export function useQueue({ tab, opening, limit, actions, onLeft }: QueueRequest)
     isReading,
     refresh,
   }
+}
+
+function inWords({ total, reversed }: StoreStatus['actionsToday']): string {
+  return `${total} ${reversed}`
 }
 
 /** All of them: a page of drafts would not match a page of rows. */

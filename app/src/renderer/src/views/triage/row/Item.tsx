@@ -1,4 +1,4 @@
-import { memo, use } from 'react'
+import { use } from 'react'
 import type { DraftView } from '#shared/views/drafts.ts'
 import type { TriageRow } from '#shared/views/triage.ts'
 import { composeKeyHandlers } from '../../../components/compose-key-handlers.ts'
@@ -26,11 +26,8 @@ export interface ItemProps {
   readonly queue: QueueOfRow
 }
 
-/**
- * One thread of the queue. Drawn again only when something about it has changed, and out of sight no more than what takes the
- * focus: there may be a thousand.
- */
-export const Item = memo(function Item(props: ItemProps) {
+/** One thread of the queue. Out of sight it is no more than what takes the focus. */
+export function Item(props: ItemProps) {
   const { item, node, drafts, selected, drafterEnabled, queue } = props
   const state = useItem(item, queue)
   const menu = menuable((at) => queue.openMenu(item, at))
@@ -48,6 +45,7 @@ export const Item = memo(function Item(props: ItemProps) {
       tabIndex={0}
       onKeyDown={composeKeyHandlers(menu.onKeyDown, itemKeys({ item, drafts, drafterEnabled, state, queue }))}
       data-row="1"
+      data-thread-id={item.threadId}
       data-node={node}
       data-shape={ROOMY_NODES.has(node) ? 'card' : 'dense'}
       data-drafts={drafts.length}
@@ -57,22 +55,25 @@ export const Item = memo(function Item(props: ItemProps) {
       {isDrawn && <Content {...props} state={state} />}
     </div>
   )
-})
+}
 
 function Content({ state, ...props }: ItemProps & { readonly state: ItemState }) {
   const { item, node, drafts, selected, readerOpen, drafterEnabled, queue } = props
   const { busy, error, panels, reply } = state
   const { threadId, actionId, verdict } = item
   const Head = ROOMY_NODES.has(node) ? RoomyHead : DenseHead
-  const openReader = () => queue.openReader(item)
   return (
     <>
       <Head
         {...{ item, node, drafts, selected, readerOpen }}
         onToggleSelected={() => queue.toggleSelected(threadId)}
-        onToggleReader={openReader}
+        onToggleReader={() => queue.openReader(item)}
       />
-      <WorkActions {...{ state, drafts, drafterEnabled }} canJudge={actionId !== undefined} onOpenReader={openReader} />
+      <WorkActions
+        {...{ state, drafts, drafterEnabled }}
+        canJudge={actionId !== undefined}
+        onOpenDraft={(draftId) => queue.openReader(item, draftId)}
+      />
       {reply.isShown && <DraftingStrip reply={reply} />}
       {error && (
         <p className="triage-error" role="alert">

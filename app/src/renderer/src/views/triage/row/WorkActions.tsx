@@ -10,11 +10,11 @@ export interface WorkActionsProps {
   readonly drafterEnabled: boolean
   /** There is an agent's action to judge. */
   readonly canJudge: boolean
-  readonly onOpenReader: () => void
+  readonly onOpenDraft: (draftId: string) => void
 }
 
 /** What clears the queue, at the same place in every row. */
-export function WorkActions({ state, drafts, drafterEnabled, canJudge, onOpenReader }: WorkActionsProps) {
+export function WorkActions({ state, drafts, drafterEnabled, canJudge, onOpenDraft }: WorkActionsProps) {
   const { busy, panels } = state
   const common = { disabled: busy !== null, focusableWhenDisabled: true }
   return (
@@ -44,7 +44,7 @@ export function WorkActions({ state, drafts, drafterEnabled, canJudge, onOpenRea
           {...common}
           tone={draft.state === 'approved' ? 'default' : 'primary'}
           title="Opens the shared Composer beside the newest message."
-          onClick={onOpenReader}
+          onClick={() => onOpenDraft(draft.id)}
         >
           {draftActionLabel(draft)}
         </Button>

@@ -26,12 +26,13 @@ export function itemKeys({ item, drafts, drafterEnabled, state, queue }: ItemKey
   }
   const review = () => {
     const waiting = drafts.filter(({ state: stage }) => stage === 'pending' || stage === 'editing')
-    if (waiting.length === 1) read()
+    if (waiting.length === 1) queue.openReader(item, waiting[0]?.id)
     else if (waiting.length === 0) state.refuse('No draft on this thread waits for review.')
     else state.refuse('Two drafts on this thread go to different people — open them separately.')
   }
   const reply = () => {
-    if (drafts.some(({ kind }) => kind === 'reply')) read()
+    const written = drafts.find(({ kind }) => kind === 'reply')
+    if (written) queue.openReader(item, written.id)
     else if (state.busy !== null) return
     else if (drafterEnabled) state.writeReply()
     else state.refuse('The Drafter is turned off in Agents.')

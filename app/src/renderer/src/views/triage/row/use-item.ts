@@ -37,7 +37,7 @@ export interface ItemState {
 
 /** What the user does to one thread of the queue, and what is open in its row. It goes with the row. */
 export function useItem(item: TriageRow, queue: QueueOfRow): ItemState {
-  const { threadId, lastMessageAt, actionId = null } = item
+  const { actionId = null } = item
   const { running: busy, failure, run } = useAction<Request>()
   const [refusal, setRefusal] = useState('')
   const [panels, setPanels] = useState(CLOSED)
@@ -63,12 +63,11 @@ export function useItem(item: TriageRow, queue: QueueOfRow): ItemState {
     error: failure || refusal,
     panels,
     reply,
-    done: () =>
-      act('done', () => queue.reversible('done', () => window.tolvane.completeThread(threadId, lastMessageAt))),
+    done: () => act('done', () => queue.reversible('done', item, window.tolvane.completeThread)),
     writeReply: () => start('reply', reply.write),
     snooze: (until) =>
       act('snooze', () =>
-        queue.reversible('snoozed', () => window.tolvane.snoozeThread(threadId, until, lastMessageAt)),
+        queue.reversible('snoozed', item, (threadId, shown) => window.tolvane.snoozeThread(threadId, until, shown)),
       ),
     judge: (verdict, judged, note) => act(verdict, () => window.tolvane.recordFeedback(judged, verdict, note)),
     undo: (undone) => act('undo', () => window.tolvane.undoAction(undone)),

@@ -1,4 +1,4 @@
-/** Reads a JSON column. Text that doesn't parse reads as null: one damaged row must not take a whole list with it. */
+/** Reads JSON that was stored earlier. Text that doesn't parse reads as null: one damaged row must not take a whole list with it. */
 export function parseStored(json: string): unknown {
   try {
     return JSON.parse(json)

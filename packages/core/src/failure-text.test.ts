@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
-import { loggableError } from './loggable-error.ts'
+import { loggableError } from './failure-text.ts'
 
 test('the log gets the place of an error, and never its words', () => {
   const error = new TypeError('Dear Ana,\n    at noon we meet')
-  expect(loggableError(error)).toMatch(/^TypeError\n\s+at .*loggable-error\.test\.ts/)
+  expect(loggableError(error)).toMatch(/^TypeError\n\s+at .*failure-text\.test\.ts/)
   expect(loggableError(error)).not.toMatch(/noon|Dear/)
   error.message = 'Changed afterwards'
   expect(loggableError(error)).toBe('TypeError')

@@ -1,10 +1,18 @@
 import type { MailboxQueryView } from '#shared/views/mailbox.ts'
-import type { ViewId } from '../view-ids.ts'
+import type { ViewId } from './view-ids.ts'
 
 /** Where the user was in the mail view. No word of any mail. */
 export interface InboxResume {
   readonly query: MailboxQueryView
   readonly threadId?: string
+  /** The draft that was open under the list. A restart closes it. */
+  readonly composer?: InboxComposer
+}
+
+export interface InboxComposer {
+  readonly draftId: string
+  readonly autoFocus: 'to' | 'body'
+  readonly key: number
 }
 
 /** A conversation that was open in a window over its view. */
@@ -22,13 +30,18 @@ export interface WorkspaceResume {
   readonly threadId?: string
 }
 
+/**
+ * Where the user is, for whoever has to leave in the middle of something: an update restarts the application, or a draft lacks
+ * a signature. Each view remembers its part here, and takes it back once.
+ */
 let workspace: WorkspaceResume = { view: 'triage' }
 let inbox: InboxResume | undefined
 /** What the views that they are for have not taken yet. */
 let restoredInbox: InboxResume | undefined
 let restoredThread: ThreadResume | undefined
+let leftDraftId: string | undefined
 
-/** For the start after an update. Settings are where one installs it, and nobody wants to come back there. */
+/** Settings are where one installs an update or writes a signature, and nobody wants to come back there. */
 export function rememberUpdateView(view: ViewId, focus: string | undefined): void {
   if (view === 'settings' || view === 'setup') return
   workspace = { ...(view === workspace.view && workspace), view, focus }
@@ -75,4 +88,21 @@ export function takeUpdateThread(view: string): string | undefined {
   const { threadId } = restoredThread
   restoredThread = undefined
   return threadId
+}
+
+/** For a moment, as to write a signature. Back in the view, the user finds it open. */
+export function leaveDraft(draftId: string): void {
+  const { view, threadId } = workspace
+  if (view === 'mail') restoredInbox = inbox
+  if (view === 'drafts') restoredInbox = { query: {}, composer: inbox?.composer }
+  if (threadId !== undefined) restoredThread = { view, threadId }
+  const isUnderList = restoredInbox?.composer?.draftId === draftId // one draft, one composer
+  leftDraftId = isUnderList ? undefined : draftId
+}
+
+/** For the thread that has these drafts: the one that was left, once. */
+export function takeLeftDraft<Draft extends { readonly id: string }>(drafts: readonly Draft[]): Draft | undefined {
+  const left = drafts.find(({ id }) => id === leftDraftId)
+  if (left) leftDraftId = undefined
+  return left
 }

@@ -1,22 +1,22 @@
 import { useSyncExternalStore } from 'react'
 
-/** What came of the user's decisions about what Vesk offers, in whatever chat of the window. */
-export interface ChatChanges {
-  /** Another number after each decision, and after each that was taken back. Every view reads again then. */
+/** What was changed from outside the views: by an offer of Vesk that the user decided about, or by a command of the palette. */
+export interface ChangesElsewhere {
+  /** Another number after each of them, and after each that was taken back. Every view reads again then. */
   readonly count: number
   /** The threads that the last one has taken off every screen. */
   readonly hiddenThreadIds: readonly string[]
 }
 
-let changes: ChatChanges = { count: 0, hiddenThreadIds: [] }
+let changes: ChangesElsewhere = { count: 0, hiddenThreadIds: [] }
 const listeners = new Set<() => void>()
 
-export function tellChatChange(hiddenThreadIds: readonly string[]): void {
+export function tellViewsOfChange(hiddenThreadIds: readonly string[] = []): void {
   changes = { count: changes.count + 1, hiddenThreadIds }
   for (const listener of listeners) listener()
 }
 
-export function useChatChanges(): ChatChanges {
+export function useChangesElsewhere(): ChangesElsewhere {
   return useSyncExternalStore(subscribe, () => changes)
 }
 
