@@ -226,7 +226,7 @@ export type LocalConversationAction =
 export interface ConversationActionResult {
   readonly after: ProviderConversationSnapshot
   readonly succeeded: readonly string[]
-  readonly failed: readonly { readonly messageId: string; readonly message: string }[]
+  readonly failed: readonly { readonly messageId: string; readonly error: unknown }[]
 }
 
 export type ComposeMode = 'new' | 'reply' | 'reply_all' | 'forward' | 'nudge'

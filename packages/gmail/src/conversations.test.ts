@@ -119,7 +119,7 @@ test('an undo says which message it could not restore, and passes over one that 
   gmail.fault = ({ path }) => (path.startsWith('/messages/m0/') ? { status: 400 } : null)
   const { succeeded, failed } = await source.restoreConversationState(before, after)
   expect(succeeded).toEqual(['local-1'])
-  expect(failed).toEqual([{ messageId: 'local-0', message: expect.stringMatching(/^Gmail 400 on /) }])
+  expect(failed).toMatchObject([{ messageId: 'local-0', error: { message: expect.stringMatching(/^Gmail 400 on /) } }])
 })
 
 test.each(['no answer', 'answer lost', { status: 409 }] as const)(

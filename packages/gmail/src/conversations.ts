@@ -1,4 +1,3 @@
-import { failureText } from '@tolvane/core/failure-text.ts'
 import type {
   ConversationActionResult,
   ProviderConversationAction,
@@ -85,7 +84,7 @@ export async function restoreConversationState(
     throw new Error('This conversation changed in Gmail after the action. Refresh before changing it again.')
   }
   const succeeded: string[] = []
-  const failed: { messageId: string; message: string }[] = []
+  const failed: { messageId: string; error: unknown }[] = []
   for (const message of before.messages.filter(takesLabels)) {
     const { messageId, remoteId } = message
     const now = current.messages.find((each) => each.remoteId === remoteId)
@@ -94,7 +93,7 @@ export async function restoreConversationState(
       await restoreLabels(client, remoteId, labelsOf(message), labelsOf(now))
       succeeded.push(messageId)
     } catch (error) {
-      failed.push({ messageId, message: failureText(error) })
+      failed.push({ messageId, error })
     }
   }
   return { after: await fetchConversation(client, before), succeeded, failed }

@@ -1,5 +1,4 @@
 import { mapBounded } from '@tolvane/core/bounded.ts'
-import { failureText } from '@tolvane/core/failure-text.ts'
 import { isUnanswered } from '@tolvane/core/file-requests.ts'
 import type {
   ConversationActionResult,
@@ -142,10 +141,10 @@ async function attempt(messageId: string, write: () => Promise<unknown>): Promis
 /** Fails when nothing is known to be done and an answer got lost: then nobody can say that the change failed. */
 function outcome(attempts: readonly Attempt[]): Pick<ConversationActionResult, 'succeeded' | 'failed'> {
   const succeeded = attempts.filter(({ failure }) => failure === null).map(({ messageId }) => messageId)
-  const failures = attempts.flatMap(({ messageId, failure }) => (failure ? { messageId, ...failure } : []))
-  const lost = failures.find(({ error }) => isUnanswered(error))
+  const failed = attempts.flatMap(({ messageId, failure }) => (failure ? { messageId, ...failure } : []))
+  const lost = failed.find(({ error }) => isUnanswered(error))
   if (succeeded.length === 0 && lost) throw lost.error
-  return { succeeded, failed: failures.map(({ messageId, error }) => ({ messageId, message: failureText(error) })) }
+  return { succeeded, failed }
 }
 
 /** Equal for two snapshots of the same mail in the same state, in whatever order it came. */

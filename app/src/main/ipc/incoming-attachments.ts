@@ -6,7 +6,7 @@ import type { Desktop } from '@tolvane/desktop/desktop.ts'
 import type { ComposeCalls } from '#shared/bridge.ts'
 import { plainFilename } from '#shared/text/file-names.ts'
 import { providerLabel } from '#shared/text/mailbox-labels.ts'
-import { hasNoConnection, noConnection } from '../mailbox/provider-failures.ts'
+import { outage } from '../mailbox/provider-failures.ts'
 import { asId, refuse } from './arguments.ts'
 import type { Handlers } from './handlers.ts'
 
@@ -44,7 +44,8 @@ export function incomingAttachmentHandlers({
       const content = await source
         .fetchAttachment(remoteId, attachment.provider_attachment_id)
         .catch((error: unknown) => {
-          throw hasNoConnection(error) ? new Error(noConnection(providerLabel(source.provider))) : error
+          const reason = outage(error, providerLabel(source.provider))
+          throw reason ? new Error(reason, { cause: error }) : error
         })
       await writeFile(file, content)
       return true

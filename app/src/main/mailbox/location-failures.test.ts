@@ -17,7 +17,8 @@ test.each([
     label,
     'Gmail did not accept \u201cVendors\u201d as a label name. Try a different name.',
   ],
-  [graphError(503), folder, null],
+  [graphError(503), folder, 'Outlook is not available right now (error 503).'],
+  [gmailError(403), label, null],
   [new TypeError('fetch failed'), folder, 'There is no connection to Outlook.'],
 ])('%s', (failure, request, sentence) => {
   expect(createLocationFailure(failure, request)).toBe(sentence)

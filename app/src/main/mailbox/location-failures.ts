@@ -1,4 +1,4 @@
-import { errorStatus, hasNoConnection, noConnection } from './provider-failures.ts'
+import { errorStatus, outage } from './provider-failures.ts'
 
 export interface LocationRequest {
   readonly noun: 'folder' | 'label'
@@ -15,6 +15,6 @@ export function createLocationFailure(failure: unknown, { noun, name, provider }
     case 400:
       return `${provider} did not accept “${name}” as a ${noun} name. Try a different name.`
     default:
-      return hasNoConnection(failure) ? noConnection(provider) : null
+      return outage(failure, provider)
   }
 }

@@ -158,6 +158,34 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     }
   })
 
+  test('a change that the line did not let through says so', async () => {
+    const connected = await syncedMailbox()
+    const { service } = connected
+    const reason = async (fault: Fault, method?: string) => {
+      service.fault = (request) => (method && request.method === method ? null : fault)
+      return (await change(connected, connected.archive)).failed[0]?.message
+    }
+    expect(await reason('no answer')).toMatch(/^There is no connection to \w+\.$/)
+    expect(await reason('no answer', 'GET')).toMatch(/could not confirm .* There is no connection to \w+\.$/)
+    expect(await reason({ status: 503 }, 'GET')).toMatch(/is not available right now \(error 503\)\.$/)
+  })
+
+  test.each<[Fault, RegExp]>([
+    ['no answer', /There is no connection to \w+\.$/],
+    [{ status: 503 }, /is not available right now \(error 503\)\.$/],
+  ])('an undo that ended with %o says why, and can be tried again', async (fault, reason) => {
+    const connected = await syncedMailbox()
+    const { service } = connected
+    const before = connected.allMail()
+    const [operationId = ''] = (await change(connected, connected.archive)).operationIds
+    service.fault = ({ method }) => (method === 'GET' ? null : fault)
+    const { coordinator } = launch(connected)
+    await expect(coordinator.undo(operationId)).rejects.toThrow(reason)
+    service.fault = () => null
+    await coordinator.undo(operationId)
+    expect(connected.allMail()).toEqual(before)
+  })
+
   test('a change cut off at any use of the store is not made again, and the next start shows what became of it', async () => {
     for (let uses = 0, isCutOff = true; isCutOff; uses++) {
       const connected = await syncedMailbox()

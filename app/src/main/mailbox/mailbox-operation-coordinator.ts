@@ -12,11 +12,12 @@ import type {
 } from '@tolvane/core/mail-source.ts'
 import { AccountRepo } from '@tolvane/core/repos/mailbox/accounts.ts'
 import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
+import { providerLabel } from '#shared/text/mailbox-labels.ts'
 import { UNDO_SECONDS } from '#shared/undo-time.ts'
 import type { MailMutationResultView, MailMutationTargetView } from '#shared/views/mailbox.ts'
 import { isDone, isRestored, requireCapability, summaryFor, toProviderAction } from './conversation-actions.ts'
 import { canRead, MirroredConversations, type ReadableSource } from './mirrored-conversations.ts'
-import { isDefinitiveFailure } from './provider-failures.ts'
+import { isDefinitiveFailure, outage } from './provider-failures.ts'
 import { outcomeOf } from './write-outcome.ts'
 import { type Reading, readPending, refreshInterrupted } from './write-preparation.ts'
 
@@ -102,22 +103,27 @@ export class MailboxOperationCoordinator {
         read: () => source.fetchConversation(before),
         isDone: (message) => isRestored(before, message),
       })
-      const isWhole = restored.failed.length === 0
+      const [failure] = restored.failed
+      const isWhole = failure === undefined
       this.#conversations.show(restored.after, source.provider)
       if (isWhole) this.#mailbox.setLocalMarkedUnread(before.threadId, before.localMarkedUnread)
       this.#mailbox.updateOperation(operationId, isWhole ? 'undone' : 'partial', {
         after: restored.after,
-        error: failuresText(restored),
+        error: failuresText(restored, source),
       })
-      return isWhole
+      if (isWhole) return null
+      return restored.succeeded.length === 0
+        ? `That mailbox action could not be undone. ${reasonOf(failure.error, source)}`
+        : 'Only part of that mailbox action could be undone. The current provider state is shown.'
     })
-    const isWhole = await restoring.catch((error: unknown) => {
-      this.#mailbox.updateOperation(operationId, 'failed', { error: failureText(error) })
-      throw error
+    const refusal = await restoring.catch((error: unknown) => {
+      const outageNow = outage(error, providerLabel(source.provider))
+      const reason = outageNow ?? failureText(error)
+      // A bad line must not cost the user the undo. Trying again is safe: nothing is restored over another change.
+      this.#mailbox.updateOperation(operationId, outageNow ? 'partial' : 'failed', { error: reason })
+      throw new Error(reason, { cause: error })
     })
-    if (!isWhole) {
-      throw new Error('Only part of that mailbox action could be undone. The current provider state is shown.')
-    }
+    if (refusal !== null) throw new Error(refusal)
   }
 
   /** For the start: learns how the conversations stand whose change was cut off. */
@@ -174,7 +180,9 @@ export class MailboxOperationCoordinator {
     if (!canChange(source)) throw new Error('Mailbox management is not implemented for this provider.')
     const known = this.#mailbox.conversation(threadId)
     if (known?.accountId !== accountId) throw new Error('That conversation is not in the connected mailbox.')
-    const before = await source.fetchConversation(known)
+    const before = await source.fetchConversation(known).catch((error: unknown) => {
+      throw new Error(reasonOf(error, source), { cause: error })
+    })
     const operationId = this.#mailbox.beginOperation({ accountId, groupId, kind: action.kind, target: action, before })
     try {
       const result = await outcomeOf({
@@ -187,15 +195,15 @@ export class MailboxOperationCoordinator {
       this.#mailbox.updateOperation(operationId, 'reconciling', { after, inverse: before })
       this.#conversations.show(after, source.provider)
       if (action.kind === 'set-read') this.#mailbox.setLocalMarkedUnread(threadId, false) // the provider now says it
-      const error = failuresText(result)
+      const error = failuresText(result, source)
       const actionId = recordChange(this.#options.journal, { operationId, threadId, action, result })
       this.#mailbox.updateOperation(operationId, statusOf(result), { error, actionId })
       return { operationId, hasChanged: result.succeeded.length > 0, error }
     } catch (error) {
-      const message = failureText(error)
+      const message = reasonOf(error, source)
       const isRefused = isDefinitiveFailure(error)
       this.#mailbox.updateOperation(operationId, isRefused ? 'failed' : 'uncertain', { error: message })
-      if (isRefused) throw error
+      if (isRefused) throw new Error(message, { cause: error })
       throw new Error(
         `TolvaneMail could not confirm the mailbox change. It will refresh provider state without retrying. ${message}`,
         { cause: error },
@@ -254,8 +262,15 @@ function statusOf({ succeeded, failed }: ConversationActionResult): 'succeeded' 
   return succeeded.length > 0 ? 'partial' : 'failed'
 }
 
-function failuresText({ failed }: ConversationActionResult): string | undefined {
-  return failed.length > 0 ? failed.map(({ message }) => message).join('; ') : undefined
+/** As the user reads it. */
+function reasonOf(failure: unknown, { provider }: MailSource): string {
+  return outage(failure, providerLabel(provider)) ?? failureText(failure)
+}
+
+/** Each reason once: one bad connection fails all messages of a conversation. */
+function failuresText({ failed }: ConversationActionResult, source: MailSource): string | undefined {
+  const reasons = new Set(failed.map(({ error }) => reasonOf(error, source)))
+  return reasons.size > 0 ? [...reasons].join('; ') : undefined
 }
 
 interface MailboxChange {

@@ -32,6 +32,13 @@ export function noConnection(providerName: string): string {
   return `There is no connection to ${providerName}.`
 }
 
+/** Why the provider can't do anything now, for the user. Null when it can, and the failure has another reason. */
+export function outage(failure: unknown, providerName: string): string | null {
+  if (hasNoConnection(failure)) return noConnection(providerName)
+  const status = statusOf(failure)
+  return status === 429 || status >= 500 ? `${providerName} is not available right now (error ${status}).` : null
+}
+
 /** The HTTP status of the provider's answer, or NaN without one. */
 export function statusOf(failure: unknown): number {
   return Number((failure as { status?: unknown } | null | undefined)?.status)

@@ -1,4 +1,3 @@
-import { failureText } from '@tolvane/core/failure-text.ts'
 import { isUnanswered } from '@tolvane/core/file-requests.ts'
 import type {
   ConversationActionResult,
@@ -28,7 +27,7 @@ export async function outcomeOf({ before, make, read, isDone }: ConversationWrit
     const wasAsked = isUnanswered(error) || errorStatus(error) !== null
     const after = wasAsked ? await read().catch(() => null) : null
     const targets = before.messages.filter((message) => !isDone(message))
-    const failed = targets.map(({ messageId }) => ({ messageId, message: failureText(error) }))
+    const failed = targets.map(({ messageId }) => ({ messageId, error }))
     const result = after && confirmed({ after, succeeded: [], failed }, isDone)
     if (!result || result.succeeded.length === 0) throw error
     return result

@@ -1,6 +1,6 @@
 import { LimitExhaustedError, ProviderError, TimeOutError } from '@tolvane/providers/provider-errors.ts'
 import { emptyMailbox } from '@tolvane/testkit/mail/received-mail.ts'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { AgentPass, type AgentWork, type AskedItem, type PassOptions } from './agent-pass.ts'
 import { chunkByBudget, indexByThread } from './echo-numbers.ts'
 import type { InferenceResult } from './inference.ts'
@@ -130,6 +130,14 @@ test('mail that came during the call leaves its thread unfinished', async () => 
   })
   await expect(pass.one('c')).rejects.toThrow('Mail changed on thread c while the agent was working.')
   await expect(pass.one('empty')).rejects.toThrow('Nothing in empty.')
+})
+
+test('mail that came during a call about one thread is no error in the log', async () => {
+  const [logError, warn] = [vi.spyOn(console, 'error'), vi.spyOn(console, 'warn')]
+  const { pass } = agentWith([[1]], {}, ['a'])
+  expect(outcome(await pass.run(['a']))).toMatchObject({ failures: ['item_error: a'], failed: 1 })
+  expect(logError).not.toHaveBeenCalled()
+  expect(warn).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('the next pass reads that thread again'))
 })
 
 test('a batch that is too large takes several calls, and a later failure keeps the earlier ones', async () => {

@@ -303,8 +303,10 @@ export class AgentPass<Asked extends AskedItem, Outcome extends ItemOutcome> {
   }
 
   #log({ category, attempted }: AgentFailure, reason: unknown): void {
-    const { id: agent } = this.#work
+    const { id: agent, noun } = this.#work
     if (category === 'quota') console.warn(`[${agent}] stopped: quota`)
+    else if (reason instanceof ThreadChangedDuringInferenceError)
+      console.warn(`[${agent}] mail came in during a call: the next pass reads that ${noun} again`)
     else console.error(`[${agent}] batch failed: ${category} (${attempted} items)`, loggableError(reason))
   }
 }

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { pressOnce } from './Button.tsx'
+import { firstClick } from './first-click.ts'
 import './QuietButton.css'
 
 export interface QuietButtonProps {
@@ -32,6 +33,7 @@ export function QuietButton(props: QuietButtonProps) {
     children,
   } = props
   const isSoft = disabled && focusableWhenDisabled
+  const press = () => !isSoft && onClick()
   return (
     <button
       type="button"
@@ -43,7 +45,7 @@ export function QuietButton(props: QuietButtonProps) {
       aria-controls={controls}
       disabled={disabled && !isSoft}
       aria-disabled={isSoft || undefined}
-      onClick={() => !isSoft && onClick()}
+      onClick={expanded === undefined ? press : firstClick(press)}
       onKeyDown={pressOnce}
     >
       {children}

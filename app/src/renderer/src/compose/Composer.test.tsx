@@ -211,7 +211,8 @@ test('a window closes a moment after its draft was sent', async () => {
 })
 
 test('an uncertain draft is checked, and sent again only after a question', async () => {
-  const { stored, bridge } = await open(draftOf({ state: 'send_unknown' }))
+  const { stored, bridge } = await open(draftOf({ state: 'send_unknown' }), { autoFocus: 'body' })
+  expect(focused()).toBe('Recheck Sent')
   bridge.answers.recheckComposeSend = () => stored.draft
   await press('Recheck Sent')
   expect(alerts()).toEqual(['No matching copy is visible in Sent yet. Nothing was retried.'])

@@ -43,6 +43,7 @@ export function DraftEditor(props: DraftEditorProps) {
   const { id, mode, state, attachments } = draft
   const inputs: AddressInputs = { to: useRef(null), cc: useRef(null), bcc: useRef(null) }
   const body = useRef<HTMLTextAreaElement>(null)
+  const recheck = useRef<HTMLButtonElement>(null)
   const [activeField, setActiveField] = useState<AddressFieldName | null>(null)
   const [isRevealed, setIsRevealed] = useState(false)
   const actions = useComposerActions(draft, compose, popout, close)
@@ -50,7 +51,12 @@ export function DraftEditor(props: DraftEditorProps) {
   const locked = state !== 'editing'
   const drop = useFileDrop(locked ? null : files.add)
   const target = autoFocus ?? (popout ? composeAutoFocus(mode) : null)
-  useOpeningFocus({ field: target && { to: inputs.to, body }[target], focusKey, isEditable: !locked })
+  const isUncertain = state === 'send_unknown'
+  useOpeningFocus({
+    place: target && (isUncertain ? recheck : { to: inputs.to, body }[target]),
+    focusKey,
+    isOnItsWay: locked && !isUncertain,
+  })
   useEndInView(body)
   const undoButton = useUndoFocus(state === 'queued' ? queuedAt : null)
 
@@ -129,7 +135,11 @@ export function DraftEditor(props: DraftEditorProps) {
           <Button disabled={locked} onClick={files.attach}>
             Attach
           </Button>
-          {state === 'send_unknown' && <Button onClick={() => actions.recheckSent(writeOn)}>Recheck Sent</Button>}
+          {isUncertain && (
+            <Button ref={recheck} onClick={() => actions.recheckSent(writeOn)}>
+              Recheck Sent
+            </Button>
+          )}
           {state !== 'queued' && state !== 'sending' && <Button onClick={actions.discard}>Discard</Button>}
           {/* Apart, so that what takes the place of a button here gets its focus, and not Discard. */}
           <div className="composer__send">

@@ -125,7 +125,7 @@ describe('in its own window', () => {
     await drag('dragOver')
     await page.getByText('Drop files to copy encrypted snapshots into this draft').waitFor()
     await drag('drop')
-    await page.getByText('plan.txt · 0.0 KB').waitFor()
+    await page.getByText('plan.txt · 0.1 KB').waitFor()
     await expect.poll(() => page.getByText(/^Drop files/).count()).toBe(0)
   })
 })

@@ -59,8 +59,8 @@ test('the window is used by keys alone, and a reload keeps the place', async () 
   await page.getByRole('heading', { name: 'Tasks' }).waitFor()
 })
 
-test('a command leads to a view, and Tab into it', async () => {
-  await page.locator('main button').first().focus()
+test.each(['main', '.app-sidebar'])('a command leads from %s to a view, and Tab into it', async (place) => {
+  await page.locator(`${place} button`).first().focus()
   await page.keyboard.press('Control+k')
   await page.keyboard.type('memory')
   await page.keyboard.press('Enter')

@@ -7,7 +7,11 @@ import { type MouseEvent, useRef } from 'react'
 export function useDoubleClicks() {
   const hit = useRef<Node>(null)
   const press = (event: MouseEvent) => {
-    if (event.detail === 1) hit.current = event.target as Node
+    const target = event.target as Element
+    if (event.detail === 1) hit.current = target
+    else if (target.closest('button') && document.activeElement?.matches('input, textarea')) {
+      event.preventDefault() // the focus stays in the field that the first click has opened
+    }
     ignoreStray(event)
   }
   const ignoreStray = (event: MouseEvent) => {

@@ -65,11 +65,21 @@ export function rowKeeper(element: HTMLElement, scroller: Element, rows: string)
     scrollTo(scroller.scrollTop, room.below)
     hold()
   }
+  /** By the pointer, or by a menu, which stands beside its row. */
+  const isAimedAt = () =>
+    Boolean(element.querySelector(`${rows}:hover`) ?? document.activeElement?.closest('[role="menu"]'))
+  /** Moves the rows up into the room above them, by that part of it. Gives whether there is more. */
+  const narrow = (part: number) => {
+    if (room.above === 0 || scroller.scrollTop > 0) return false
+    scrollTo(Math.min(room.above, Math.ceil(room.above * part) + 1))
+    hold()
+    return room.above > 0
+  }
   /** Something in the list has got the focus. */
   const focus = (part: Element) => {
     lastFocused = part
   }
-  return { hold, settle, follow, focus }
+  return { hold, settle, follow, isAimedAt, narrow, focus }
 }
 
 function isAtEnd({ scrollTop, clientHeight, scrollHeight }: Element): boolean {

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
+import { roomCloser } from './room-closer.ts'
 import { rowKeeper } from './row-keeper.ts'
 
 /** Whoever aims at a row rests that long. To look where it is with each move would make scrolling slow. */
@@ -8,7 +9,7 @@ const RESTING_MS = 50
  * A list is read again while somebody works in it, and notes come and go above it. Whatever that moves, the row with the
  * focus stays where it is in the window, or else the one under the pointer, or else the uppermost: a click must hit what it
  * was aimed at. `rows` matches a row. Where the page can't be scrolled so far, the style sheet leaves `--room-above` and
- * `--room-below` the list.
+ * `--room-below` the list. `roomCloser` says how long.
  */
 export function useSteadyRow(screen: RefObject<HTMLElement | null>, rows: string): void {
   const settle = useRef(() => {})
@@ -17,6 +18,7 @@ export function useSteadyRow(screen: RefObject<HTMLElement | null>, rows: string
     const scroller = element && scrollerOf(element)
     if (!scroller) return
     const keeper = rowKeeper(element, scroller, rows)
+    const closer = roomCloser(keeper)
     settle.current = keeper.settle
 
     let timer: ReturnType<typeof setTimeout> | undefined
@@ -24,10 +26,12 @@ export function useSteadyRow(screen: RefObject<HTMLElement | null>, rows: string
       clearTimeout(timer)
       timer = setTimeout(keeper.settle, RESTING_MS) // what has moved until then moves back first
     }
-    const focus = ({ target }: Event) => {
+    const focus = ({ target, relatedTarget }: FocusEvent) => {
       keeper.focus(target as Element)
       if ((target as Element).closest(rows)) holdSoon()
       else keeper.settle() // at once: what a press opens above the rows must not be moved out of sight
+      const isMovedByKey = relatedTarget && (target as Element).matches(`${rows}:focus-visible`)
+      if (isMovedByKey) closer.close() // then the pointer aims at nothing
     }
     let width = element.clientWidth
     const observer = new ResizeObserver(() => {
@@ -42,6 +46,7 @@ export function useSteadyRow(screen: RefObject<HTMLElement | null>, rows: string
     scroller.addEventListener('pointerover', holdSoon)
     return () => {
       clearTimeout(timer)
+      closer.end()
       observer.disconnect()
       scroller.removeEventListener('scrollend', keeper.follow)
       scroller.removeEventListener('focusin', focus)
@@ -52,7 +57,7 @@ export function useSteadyRow(screen: RefObject<HTMLElement | null>, rows: string
   useLayoutEffect(() => settle.current())
 }
 
-function scrollerOf(element: Element): Element | null {
+function scrollerOf(element: Element): HTMLElement | null {
   for (let at = element.parentElement; at; at = at.parentElement) {
     if (/auto|scroll/.test(getComputedStyle(at).overflowY)) return at
   }

@@ -1,4 +1,5 @@
 import type { SidebarSection } from '#shared/views/sidebar.ts'
+import { firstClick } from '../components/first-click.ts'
 import { SidebarIcon } from '../components/icons/SidebarIcon.tsx'
 import { useMenuButton } from '../components/menu/use-menu-button.ts'
 import { SectionMenu } from './menu/SectionMenu.tsx'
@@ -99,7 +100,7 @@ function FoldButton({ section, count, canMove, onClick }: FoldButtonProps) {
       aria-controls={`sidebar-section-${id}-items`}
       aria-label={`${isOpen ? 'Collapse' : 'Expand'} ${title} section`}
       aria-keyshortcuts={canMove ? 'Alt+ArrowUp Alt+ArrowDown' : undefined}
-      onClick={() => onClick()}
+      onClick={firstClick(onClick)}
     >
       <span className="app-sidebar__section-title">{title}</span>
       <span className="app-sidebar__chevron">

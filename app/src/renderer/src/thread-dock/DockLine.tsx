@@ -1,5 +1,6 @@
 import type { Ref } from 'react'
 import { Button } from '../components/Button.tsx'
+import { firstClick } from '../components/first-click.ts'
 import { dockSummary } from './dock-words.ts'
 import type { Dock } from './use-dock.ts'
 
@@ -23,7 +24,7 @@ export function DockLine({ dock, toggleRef, showReply, onDraft }: DockLineProps)
         {detail && <span title={detail}>{detail}</span>}
       </p>
       {count > 0 && (
-        <Button ref={toggleRef} title={isOpen ? 'Hide the drafts' : 'Open the drafts'} onClick={toggle}>
+        <Button ref={toggleRef} title={isOpen ? 'Hide the drafts' : 'Open the drafts'} onClick={firstClick(toggle)}>
           {isOpen ? 'Hide drafts' : count === 1 ? 'Review draft' : 'Review drafts'}
         </Button>
       )}

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { plainFilename } from '#shared/text/file-names.ts'
 import type { IncomingAttachmentView } from '#shared/views/mail.ts'
 import { Button } from '../components/Button.tsx'
+import { kilobytes } from '../components/kilobytes.ts'
 import { ipcErrorMessage } from '../ipc-error-message.ts'
 import './ReceivedAttachments.css'
 
@@ -38,8 +39,4 @@ export function ReceivedAttachments({ messageId, attachments }: ReceivedAttachme
       {status && <p role="status">{status}</p>}
     </section>
   )
-}
-
-function kilobytes(sizeBytes: number): string {
-  return `${(Math.max(0, sizeBytes) / 1024).toFixed(1)} KB`
 }

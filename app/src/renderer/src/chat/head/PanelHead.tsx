@@ -1,3 +1,4 @@
+import { firstClick } from '../../components/first-click.ts'
 import { SidebarIcon } from '../../components/icons/SidebarIcon.tsx'
 import { LIST_ID } from './ChatList.tsx'
 import './PanelHead.css'
@@ -34,7 +35,7 @@ export function PanelHead(props: PanelHeadProps) {
             aria-label="Switch conversation"
             aria-expanded={isListing}
             aria-controls={isListing ? LIST_ID : undefined}
-            onClick={onToggleList}
+            onClick={firstClick(onToggleList)}
           >
             <span dir="auto">{title}</span> {isListing ? '⌃' : '⌄'}
           </button>
@@ -45,7 +46,7 @@ export function PanelHead(props: PanelHeadProps) {
         className="panel-head__button"
         title={sizeLabel}
         aria-label={sizeLabel}
-        onClick={onToggleExpanded}
+        onClick={firstClick(onToggleExpanded)}
       >
         <SidebarIcon name={isExpanded ? 'collapse' : 'expand'} size={15} />
       </button>

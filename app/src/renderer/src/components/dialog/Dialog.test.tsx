@@ -73,6 +73,28 @@ test.each([
   expect(close).toHaveBeenCalledTimes(closed)
 })
 
+test('the second of the two clicks that opened it neither closes it nor presses what is in it', async () => {
+  const press = vi.fn()
+  render(
+    <Dialog title="New task" onClose={close}>
+      <button type="button" onClick={press}>
+        Add
+      </button>
+    </Dialog>,
+  )
+  const button = screen.getByRole('button', { name: 'Add' })
+  for (const target of [screen.getByRole('dialog').parentElement as HTMLElement, button]) {
+    fireEvent.mouseDown(target, { detail: 2 })
+    fireEvent.click(target, { detail: 2 })
+  }
+  await wait(EXIT_MS)
+  expect(close).not.toHaveBeenCalled()
+  expect(press).not.toHaveBeenCalled()
+  fireEvent.mouseDown(button, { detail: 1 })
+  fireEvent.click(button, { detail: 1 })
+  expect(press).toHaveBeenCalledOnce()
+})
+
 test('an answer that comes after the owner has removed the dialog closes nothing', async () => {
   const answer = Promise.withResolvers<boolean>()
   const { unmount } = render(

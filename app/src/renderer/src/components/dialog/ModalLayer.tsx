@@ -1,5 +1,6 @@
 import { type ComponentProps, type KeyboardEvent, type MouseEvent, type RefObject, useRef } from 'react'
 import { createPortal } from 'react-dom'
+import { useDoubleClicks } from '../../hooks/use-double-clicks.ts'
 import { trapTab } from './focus-stops.ts'
 import type { Exit } from './use-exit.ts'
 import { useModalLayer } from './use-modal-layer.ts'
@@ -36,6 +37,7 @@ export function ModalLayer(props: ModalLayerProps) {
   } = props
   const backdrop = useRef<HTMLDivElement>(null)
   useModalLayer(backdrop, takeFocus, isDrawnFirst)
+  const clicks = useDoubleClicks() // the second one may be of those that opened the panel
   const pressKey = (event: KeyboardEvent<HTMLDivElement>) => {
     event.stopPropagation()
     trapTab(event, panel.current)
@@ -49,6 +51,7 @@ export function ModalLayer(props: ModalLayerProps) {
       data-closing={exit.isClosing}
       onAnimationEnd={exit.onAnimationEnd}
       onMouseDown={(event) => event.target === event.currentTarget && onPressBeside(event)}
+      {...clicks}
     >
       <div
         {...rest}

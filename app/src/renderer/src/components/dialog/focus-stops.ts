@@ -3,6 +3,7 @@ import { isShown } from '../is-shown.ts'
 /** What can take the focus at all, be it by code alone. */
 export const CAN_TAKE_FOCUS = [
   'a[href]',
+  'details > summary',
   'button:not(:disabled)',
   'input:not(:disabled)',
   'select:not(:disabled)',

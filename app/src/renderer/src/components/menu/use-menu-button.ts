@@ -1,4 +1,5 @@
-import { type RefObject, useId, useRef, useState } from 'react'
+import { type MouseEvent, type RefObject, useId, useRef, useState } from 'react'
+import { firstClick } from '../first-click.ts'
 import type { MenuProps } from './Menu.tsx'
 
 export interface MenuButton {
@@ -10,7 +11,7 @@ export interface MenuButton {
     readonly 'aria-haspopup': 'menu'
     readonly 'aria-expanded': boolean
     readonly 'aria-controls': string | undefined
-    readonly onClick: () => void
+    readonly onClick: (event: MouseEvent) => void
   }
   /** For the menu, which is drawn while it is open. */
   readonly menu: Pick<MenuProps, 'id' | 'aria-labelledby' | 'opener' | 'onClose'>
@@ -38,7 +39,7 @@ export function useMenuButton(given?: RefObject<HTMLButtonElement | null>): Menu
       'aria-haspopup': 'menu',
       'aria-expanded': isOpen,
       'aria-controls': isOpen ? id : undefined,
-      onClick: () => setIsOpen(!isOpen),
+      onClick: firstClick(() => setIsOpen(!isOpen)),
     },
     menu: { id, 'aria-labelledby': `${id}-button`, opener: ref, onClose: () => setIsOpen(false) },
   }

@@ -1,4 +1,5 @@
 import type { ComposeAttachmentView } from '#shared/views/compose.ts'
+import { kilobytes } from '../../components/kilobytes.ts'
 import { QuietButton } from '../../components/QuietButton.tsx'
 import './AttachmentList.css'
 
@@ -16,7 +17,7 @@ export function AttachmentList({ attachments, locked, onRemove }: AttachmentList
           <span className="attachment-list__name" title={filename}>
             {filename}
           </span>
-          <span className="attachment-list__size"> · {(Math.max(0, sizeBytes) / 1024).toFixed(1)} KB</span>
+          <span className="attachment-list__size"> · {kilobytes(sizeBytes)}</span>
           <QuietButton label={`Remove ${filename}`} onClick={() => onRemove(id)}>
             Remove
           </QuietButton>

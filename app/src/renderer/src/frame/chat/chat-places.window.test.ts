@@ -95,6 +95,13 @@ test('by keys alone: a chat on a row, a question, an offer accepted and undone, 
   expect(await focused()).toBe('Plan 1')
 })
 
+test('a double click on the way to Vesk leaves the view as it is', async () => {
+  await button('Ask Vesk').dblclick() // the version moves to where it was, and leads to Connections
+  await panels().waitFor()
+  expect(new URL(page.url()).hash).toBe('#triage')
+  await panels().getByRole('button', { name: 'Close', exact: true }).click()
+})
+
 test('a chat that is docked takes the place of the one there, with the text and the caret where they were', async () => {
   await button('Ask Vesk').click()
   await row('Plan 4').press('c')

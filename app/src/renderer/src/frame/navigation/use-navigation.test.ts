@@ -43,6 +43,9 @@ test('back and forward bring the view and what was shown of it', async () => {
   go('triage', 'waiting')
   await step(() => window.history.back())
   expect(place()).toEqual(['triage', 'needs_reply']) // both entries have the same address
+  go('mail')
+  await step(() => window.history.go(-2)) // to where the window began, whose address names no view
+  expect(place()).toEqual(['triage', undefined])
 })
 
 test('only a move to another place makes a history entry, and the query of the address stays', () => {

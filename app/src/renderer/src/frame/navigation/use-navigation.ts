@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useLayoutEffect, useState } from 'react'
+import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
 import type { Navigate, ViewId } from '../../window/view-ids.ts'
 import { type NavigationState, type Place, placeAfter, shouldPushNavigation, viewFromHash } from './navigation.ts'
 
@@ -42,12 +42,14 @@ export function useNavigation(hasNoMailbox: boolean): Navigation {
     [],
   )
 
+  const followAddress = useEffectEvent(() => {
+    takeFocusFromHash()
+    const beganWith = hasNoMailbox ? 'setup' : START.view
+    const view = window.location.hash ? viewFromHash() : beganWith
+    if (view) applyNavigation(view, currentFocus())
+  })
   useEffect(() => {
-    const readAddress = () => {
-      takeFocusFromHash()
-      const view = viewFromHash()
-      if (view) applyNavigation(view, currentFocus())
-    }
+    const readAddress = () => followAddress()
     // Two entries of one view differ in their focus only: going between them changes no hash.
     window.addEventListener('hashchange', readAddress)
     window.addEventListener('popstate', readAddress)
@@ -55,7 +57,7 @@ export function useNavigation(hasNoMailbox: boolean): Navigation {
       window.removeEventListener('hashchange', readAddress)
       window.removeEventListener('popstate', readAddress)
     }
-  }, [applyNavigation])
+  }, [])
 
   // Before the view that the window began with can be drawn without a mailbox.
   useLayoutEffect(() => {

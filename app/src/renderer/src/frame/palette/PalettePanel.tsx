@@ -7,7 +7,7 @@ import { plural } from '../../components/plural.ts'
 import { useAgentFailures } from '../../window/agent-runs/use-agent-failures.ts'
 import type { Navigate } from '../../window/view-ids.ts'
 import type { Known } from '../status/read-system.ts'
-import { beginInView } from './begin-in-view.ts'
+import { beginInView, jumpIntoView } from './begin-in-view.ts'
 import { buildCommands, mailSearchCommand, matchCommands } from './commands.ts'
 import { PaletteList } from './PaletteList.tsx'
 import { PaletteStatus } from './PaletteStatus.tsx'
@@ -65,7 +65,7 @@ export function PalettePanel(props: PalettePanelProps) {
     ...work.actions,
     jump(view, focus) {
       onNavigate(view, focus)
-      closeInView()
+      onCloseThen(jumpIntoView)
     },
     askVesk: () => onCloseThen(props.onAskVesk),
     newMessage: () => onCloseThen(props.onNewMessage),

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { UpdateState } from '#shared/views/updates.ts'
 import { Dot } from '../../components/Dot.tsx'
+import { useDoubleClicks } from '../../hooks/use-double-clicks.ts'
 import { useTicker } from '../../window/agent-runs/use-ticker.ts'
 import type { Navigate } from '../../window/view-ids.ts'
 import { statusAnnouncements } from './status-announcements.ts'
@@ -19,10 +20,11 @@ export interface StatusBarProps extends StatusFacts {
 export function StatusBar(props: StatusBarProps) {
   const { connection, working, update, version, onNavigate, rightAction } = props
   const now = useTicker(working !== undefined)
+  const clicks = useDoubleClicks() // the items move up when the one for Vesk goes
   if (!connection && !rightAction) return null
   const draw = (item: StatusItem) => <Item key={item.id} item={item} onClick={() => onNavigate(item.view)} />
   return (
-    <div className="status-bar">
+    <div className="status-bar" {...clicks}>
       <div className="status-bar__row">
         {connection && statusItems(props, now).map(draw)}
         <div className="status-bar__right">

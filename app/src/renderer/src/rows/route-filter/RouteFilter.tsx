@@ -1,5 +1,6 @@
 import { useId, useRef, useState } from 'react'
 import type { RouteCount, RouteCountsView } from '#shared/views/triage.ts'
+import { firstClick } from '../../components/first-click.ts'
 import { QuietButton } from '../../components/QuietButton.tsx'
 import { useKeptFocus } from '../../hooks/use-kept-focus.ts'
 import './RouteFilter.css'
@@ -62,7 +63,7 @@ function FoldingFilter({ label, branches, vendors, ...selection }: FormProps) {
           className="route-filter__fold"
           aria-expanded={isOpen}
           aria-controls={panel}
-          onClick={() => setIsOpen(!isOpen)}
+          onClick={firstClick(() => setIsOpen(!isOpen))}
         >
           <span className="route-filter__chevron" aria-hidden="true">
             ›

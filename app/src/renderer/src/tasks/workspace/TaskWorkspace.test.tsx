@@ -103,6 +103,9 @@ test('a press acts once, and does what the button said', async () => {
   expect(written).toEqual(['{"details":"Before Thursday"}', '{"completedAt":"2026-08-19T07:00:00.000Z"}'])
   screen.getByText('Completed “Call Ana”.')
   expect(field('Details').disabled).toBe(true)
+  fireEvent.click(button('Reopen task'), { detail: 2 }) // the second click of a double click, come late
+  await settled()
+  expect(written).toHaveLength(2)
 
   const notes = bridge.hold('addTaskNote')
   type('New progress note', 'She agrees.')

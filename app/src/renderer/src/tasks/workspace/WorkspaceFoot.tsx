@@ -1,4 +1,5 @@
 import { Button } from '../../components/Button.tsx'
+import { firstClick } from '../../components/first-click.ts'
 import './WorkspaceFoot.css'
 
 export interface WorkspaceFootProps {
@@ -34,7 +35,7 @@ export function WorkspaceFoot(props: WorkspaceFootProps) {
           {askVesk}
         </Button>
       )}
-      <Button tone="primary" disabled={isBusy} focusableWhenDisabled onClick={onToggleDone}>
+      <Button tone="primary" disabled={isBusy} focusableWhenDisabled onClick={firstClick(onToggleDone)}>
         {isDone ? 'Reopen task' : 'Mark done'}
       </Button>
     </footer>

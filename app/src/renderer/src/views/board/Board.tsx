@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { type FocusEvent, useRef } from 'react'
 import type { AgentConfig } from '#shared/views/agents.ts'
 import type { BoardCardView, BoardColumnView } from '#shared/views/board.ts'
 import { Button } from '../../components/Button.tsx'
@@ -88,7 +88,7 @@ export function Board({ agents, onRefresh }: BoardProps) {
         </div>
         {board && (
           // biome-ignore lint/a11y/useSemanticElements: a fieldset is for fields
-          <div className="board__columns" role="group" aria-label="Board columns">
+          <div className="board__columns" role="group" aria-label="Board columns" onFocus={bringIntoView}>
             {board.columns.map((column) => (
               <BoardColumn
                 key={column.stage}
@@ -108,6 +108,11 @@ export function Board({ agents, onRefresh }: BoardProps) {
       {menu.overlays}
     </>
   )
+}
+
+/** The browser leaves half of it out of sight. A press of the mouse must not move what is under it. */
+function bringIntoView({ target }: FocusEvent): void {
+  if (target.matches(':focus-visible')) target.scrollIntoView({ block: 'nearest', inline: 'nearest' })
 }
 
 function cardOf(threadId: string, columns: readonly BoardColumnView[] = []): BoardCardView | undefined {

@@ -78,4 +78,13 @@ test('all columns are in sight with their scroll bars', async () => {
   expect(await columns.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)
 })
 
+test('in a narrower window, what the keys come to is in sight as a whole', async () => {
+  await page.setViewportSize({ width: 1200, height: 800 })
+  const columns = await page.getByRole('group', { name: 'Board columns' }).boundingBox()
+  await page.getByRole('region', { name: 'Closed this week' }).locator('.board-card__open').first().focus()
+  await press('Tab')
+  const { x, width } = (await page.locator(':focus').boundingBox()) as Box
+  expect(x + width).toBeLessThanOrEqual((columns?.x ?? 0) + (columns?.width ?? 0))
+})
+
 type Box = NonNullable<Awaited<ReturnType<ReturnType<typeof cards>['boundingBox']>>>

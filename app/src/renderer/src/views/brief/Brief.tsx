@@ -8,6 +8,7 @@ import { EmptyState } from '../../components/EmptyState.tsx'
 import { Late } from '../../components/Late.tsx'
 import { ErrorNote } from '../../components/notes/ErrorNote.tsx'
 import { ViewHeader } from '../../components/ViewHeader.tsx'
+import { useDoubleClicks } from '../../hooks/use-double-clicks.ts'
 import { useKeptFocus } from '../../hooks/use-kept-focus.ts'
 import { useLoaded } from '../../hooks/use-loaded.ts'
 import { usePolling } from '../../hooks/use-polling.ts'
@@ -84,7 +85,7 @@ export function Brief({ status, agents, onRefresh, onNavigate }: BriefProps) {
   }
   return (
     <>
-      <div ref={screen}>
+      <div ref={screen} {...useDoubleClicks()}>
         <ViewHeader title={briefTitle()} meta={briefMeta(brief)} actions={buildButton(buildLabel(brief))} />
         {loaded.message && (
           <ErrorNote>

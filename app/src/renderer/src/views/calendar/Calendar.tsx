@@ -3,6 +3,7 @@ import { DEFAULT_VIEW_PREFS } from '#shared/default-view-prefs.ts'
 import { Button } from '../../components/Button.tsx'
 import { ErrorNote } from '../../components/notes/ErrorNote.tsx'
 import { ViewHeader } from '../../components/ViewHeader.tsx'
+import { useDoubleClicks } from '../../hooks/use-double-clicks.ts'
 import { useKeptFocus } from '../../hooks/use-kept-focus.ts'
 import { useSteady } from '../../hooks/use-steady.ts'
 import { useToday } from '../../hooks/use-today.ts'
@@ -79,7 +80,7 @@ export function Calendar({ status, onRefresh, onNavigate, ...forTasks }: Calenda
   return (
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: while something is planned, its keys mean the whole screen */}
-      <div ref={screen} className="calendar" data-planning={planned !== null} onKeyDown={press}>
+      <div ref={screen} className="calendar" data-planning={planned !== null} onKeyDown={press} {...useDoubleClicks()}>
         <ViewHeader
           title="Calendar"
           meta={lists ? `${title} · ${countOf(lists.entries)}` : waitingLine(failure)}

@@ -279,7 +279,7 @@ test('a bot is paired by letters that the user can send from their phone, and a 
   expect(problems()).toEqual([])
 })
 
-test('a failed alert is told once, and shows what the connection needs', async () => {
+test('a failed alert is told once, and shows what the connection needs until it works again', async () => {
   workspace.channel = { ...workspace.channel, state: 'connected', kind: 'slack', destinationLabel: 'Alerts' }
   const sentence = 'Slack no longer accepts this connection. Reconnect it in Connections.'
   fake.answers.testRemoteNotification = () => {
@@ -290,6 +290,9 @@ test('a failed alert is told once, and shows what the connection needs', async (
   await click('Test alert')
   expect(screen.getByText('Slack needs attention')).toBeTruthy()
   expect(screen.getAllByText(sentence)).toHaveLength(1)
+  workspace.channel = { ...workspace.channel, state: 'connected', error: undefined }
+  await settle(15_000)
+  expect(screen.getByText('Slack connected')).toBeTruthy()
 })
 
 test('the secret of a service is gone from its field once that has replaced the one before', async () => {
@@ -302,9 +305,11 @@ test('the secret of a service is gone from its field once that has replaced the 
   await click('Test and connect Slack')
   expect(field(webhook).value).toBe('hooks')
   fake.answers.connectRemoteWebhook = (kind) => ({ ...workspace.channel, kind })
+  button('Test and connect Slack').focus()
   await click('Test and connect Slack')
   expect(screen.getByText('Slack connected')).toBeTruthy()
   expect(field(webhook).value).toBe('')
+  expect(document.activeElement?.textContent).toBe('Replace this connection')
 })
 
 test('a double click removes one rule, and a rule that was being written is there again', async () => {

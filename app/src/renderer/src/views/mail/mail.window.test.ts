@@ -248,7 +248,8 @@ describe('in a Gmail mailbox', () => {
     await expect.poll(place).toBe(9000)
     await page.keyboard.press('j')
     await expect.poll(place).toBe(0)
-    await press('Control+k', 'Escape') // the palette came and went, and the reader has the keys again
+    await press('Control+k', 'Escape')
+    await page.getByRole('dialog').waitFor({ state: 'detached' }) // until then the palette takes the keys
     expect(await place()).toBe(0)
     await press('k')
     await expect.poll(place).toBe(9000)

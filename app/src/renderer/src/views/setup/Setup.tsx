@@ -2,6 +2,7 @@ import { useRef } from 'react'
 import type { ConnectionStatus } from '#shared/views/connection.ts'
 import type { StoreStatus } from '#shared/views/status.ts'
 import { ViewHeader } from '../../components/ViewHeader.tsx'
+import { useDoubleClicks } from '../../hooks/use-double-clicks.ts'
 import { useKeptFocus } from '../../hooks/use-kept-focus.ts'
 import type { Navigate } from '../../window/view-ids.ts'
 import { Introduction } from './Introduction.tsx'
@@ -33,7 +34,7 @@ export function Setup({ status, connection, onRefresh, onNavigate }: SetupProps)
   const problemAt = (place: Failure['at']) =>
     failure?.at === place && <SetupProblem message={failure.message} onRetry={actions.retry} />
   return (
-    <div ref={whole} className="setup">
+    <div ref={whole} className="setup" {...useDoubleClicks()}>
       <ViewHeader title="Set up TolvaneMail" meta="five steps · local-first with disclosed AI processing" />
       {setup.readFailure && <SetupProblem message={setup.readFailure} onRetry={actions.retry} />}
       <Introduction provider={provider} isSignedIn={progress.signedIn} canSend={connection?.canSend ?? false} />

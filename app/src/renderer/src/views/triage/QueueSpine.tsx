@@ -1,5 +1,6 @@
 import { memo, type ReactElement } from 'react'
 import type { DraftView } from '#shared/views/drafts.ts'
+import { firstClick } from '../../components/first-click.ts'
 import { SectionRule } from '../../rows/SectionRule.tsx'
 import { Spine, type SpineNodeProps, SpineRow } from '../../rows/Spine.tsx'
 import type { DrawnNode } from './drawn-spine.ts'
@@ -52,7 +53,7 @@ function linesOf(drawn: DrawnNode, props: QueueSpineProps): ReactElement[] {
       type="button"
       className="triage-text-button"
       aria-expanded={isOpen}
-      onClick={() => props.onToggleNode(node)}
+      onClick={firstClick(() => props.onToggleNode(node))}
     >
       {isOpen ? 'collapse ⌃' : 'open ⌄'}
     </button>

@@ -245,6 +245,19 @@ test('the thread that the user had to leave is open again, each time', async () 
   expect(rememberedUpdateView().threadId).toBe('Offer') // for the next time
 })
 
+test('a double click opens what a click opens', async () => {
+  rows = [thread('Price')]
+  await open()
+  const doubleClick = (name: string) => {
+    for (const detail of [1, 2]) fireEvent.click(screen.getByRole('button', { name }), { detail })
+  }
+  doubleClick('Snooze')
+  doubleClick('AI feedback and undo')
+  doubleClick('Wrong')
+  expect(screen.getByRole('group', { name: 'Snooze' })).toBeTruthy()
+  expect(screen.getByRole('textbox')).toBeTruthy()
+})
+
 test('a key that can do nothing says why', async () => {
   drafts = [draft('Price', 'reply'), draft('Price', 'nudge')]
   rows = [thread('Price'), thread('Offer', { actionId: undefined }), thread('Visit', { verdict: 'good' })]

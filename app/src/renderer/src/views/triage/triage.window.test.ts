@@ -188,6 +188,38 @@ test('mail that comes in moves neither the row with the focus nor the one under 
   expect(await judged()).toBe(count - 1)
 })
 
+test('whoever double clicks “Wrong” writes the note, and none of its letters works the row', async () => {
+  const first = page.locator('.triage-row').first()
+  await first.getByRole('button', { name: 'AI feedback and undo' }).click()
+  await first.getByRole('button', { name: 'Wrong' }).dblclick()
+  await page.keyboard.type('d')
+  expect(await first.getByRole('textbox').inputValue()).toBe('d')
+  await first.getByRole('button', { name: 'Cancel' }).click()
+})
+
+test.each([
+  ['the pointer has left them', () => page.mouse.move(0, 0)],
+  ['a key goes on', () => press('j')],
+])('the rows move up to where a notice stood once %s', async (_, letGo) => {
+  agents.codex.next({ fails: 'Not now.' })
+  await page.evaluate(`tolvane.triageQueue('needs_decision').then(([{ threadId }]) => tolvane.draftReply(threadId))`)
+  await page.reload()
+  const notice = page.getByRole('region', { name: 'Agent recovery' })
+  await notice.waitFor()
+  const first = page.locator('.triage-row').first()
+  const top = async () => (await first.boundingBox())?.y ?? Number.NaN
+  await first.hover()
+  const before = await top()
+
+  await page.evaluate(`tolvane.agentFailureHistory().then(([{ id }]) => tolvane.dismissAgentFailure(id))`)
+  await page.evaluate(`dispatchEvent(new Event('tolvane:agent-failure-change'))`)
+  await notice.waitFor({ state: 'detached' })
+  await page.waitForTimeout(2000)
+  expect(Math.abs((await top()) - before)).toBeLessThan(1.5)
+  await letGo()
+  await expect.poll(top).toBeLessThan(before - 20)
+})
+
 async function middleOf(button: Locator): Promise<[number, number]> {
   const { x, y, width, height } = (await button.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
   return [x + width / 2, y + height / 2]

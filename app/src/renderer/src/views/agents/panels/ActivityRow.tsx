@@ -2,6 +2,7 @@ import { type Ref, useState } from 'react'
 import type { ActivityItem } from '#shared/views/activity.ts'
 import type { Verdict } from '#shared/views/values.ts'
 import { Button } from '../../../components/Button.tsx'
+import { firstClick } from '../../../components/first-click.ts'
 import { formatWhen } from '../../../components/format-when.ts'
 import { FeedbackNote, type FeedbackNoteProps } from '../../../rows/cells/FeedbackNote.tsx'
 import { TableRow } from '../../../rows/Table.tsx'
@@ -43,13 +44,7 @@ export function ActivityRow({ ref, action, last, runners: { busy, act } }: Activ
           <Button {...common} disabled={common.disabled || verdict === 'good'} onClick={() => judge(good, 'good')}>
             {busy === good ? 'Saving…' : 'Good call'}
           </Button>
-          <Button
-            {...common}
-            onClick={({ detail }) => {
-              const isSecondOfTwo = detail > 1 // it would close what the first click opened
-              if (!isSecondOfTwo) setIsNoteOpen(!isNoteOpen)
-            }}
-          >
+          <Button {...common} onClick={firstClick(() => setIsNoteOpen(!isNoteOpen))}>
             Wrong
           </Button>
           {reversible && (

@@ -2,6 +2,7 @@ import { color } from '@tolvane/ui/color.ts'
 import type { ConnectedFolder } from '#shared/views/connection.ts'
 import { Button } from '../../../components/Button.tsx'
 import { Dot } from '../../../components/Dot.tsx'
+import { firstClick } from '../../../components/first-click.ts'
 import { formatWhen } from '../../../components/format-when.ts'
 import type { Attempt } from '../../../hooks/use-problem.ts'
 import { useMailboxAction } from './use-mailbox-action.ts'
@@ -25,10 +26,7 @@ export function FolderRow({ folder, attempt, onRefresh }: FolderRowProps) {
         aria-label={`${watched ? 'Stop' : 'Watch'} ${displayName}`}
         disabled={running !== null}
         focusableWhenDisabled
-        onClick={({ detail }) => {
-          const isSecondOfTwo = detail > 1 // it would take back what the first click did
-          if (!isSecondOfTwo) act('watch', () => window.tolvane.setFolderWatched(id, !watched))
-        }}
+        onClick={firstClick(() => act('watch', () => window.tolvane.setFolderWatched(id, !watched)))}
       >
         {watched ? 'Stop' : 'Watch'}
       </Button>

@@ -1,6 +1,7 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { RemoteNotificationKind } from '#shared/views/notifications.ts'
 import { dialogInput, Field } from '../../../components/dialog/Field.tsx'
+import { useKeptFocus } from '../../../hooks/use-kept-focus.ts'
 import { Choice } from '../parts/Choice.tsx'
 import type { ChannelProps } from './channel-action.ts'
 import { PairingStep } from './PairingStep.tsx'
@@ -11,7 +12,17 @@ import './ConnectService.css'
 const SERVICES: readonly RemoteNotificationKind[] = ['telegram', 'discord', 'slack']
 
 /** The way to a first connection, or to another one: the old one stays until the new one has been reached. */
-export function ConnectService({ status, isConnected, running, onChange }: ChannelProps) {
+export function ConnectService(props: ChannelProps) {
+  const place = useRef<HTMLDivElement>(null)
+  useKeptFocus(place) // the next press must not change a setting that a new connection brings
+  return (
+    <div ref={place}>
+      <NextStep {...props} />
+    </div>
+  )
+}
+
+function NextStep({ status, isConnected, running, onChange }: ChannelProps) {
   const [service, setService] = useState<RemoteNotificationKind>('telegram')
   const [token, setToken] = useState('')
   const [replaced, setReplaced] = useState(0)

@@ -3,6 +3,7 @@ import { Button } from '../../../components/Button.tsx'
 import { ErrorNote } from '../../../components/notes/ErrorNote.tsx'
 import { useAction } from '../../../hooks/use-action.ts'
 import { useLoaded } from '../../../hooks/use-loaded.ts'
+import { usePolling } from '../../../hooks/use-polling.ts'
 import { useProblem } from '../../../hooks/use-problem.ts'
 import { failureMessage } from '../../../ipc-error-message.ts'
 import { SettingsCard } from '../parts/SettingsCard.tsx'
@@ -19,10 +20,14 @@ export interface RemoteNotificationsProps {
   readonly onSettingsChange: (settings: NotificationSettings) => void
 }
 
+const FOLLOW_MS = 15_000
+
 /** The one place away from this machine where alerts arrive, what they may say there, and what the user wants to hear of. */
 export function RemoteNotifications({ settings, onSettingsChange }: RemoteNotificationsProps) {
   const channel = useLoaded('channel', () => window.tolvane.remoteNotificationStatus())
   const rules = useLoaded('rules', () => window.tolvane.notificationRules())
+  const canChange = channel.value !== undefined && channel.value.state !== 'disconnected'
+  usePolling(canChange ? FOLLOW_MS : null, channel.reload) // alerts fail and arrive whenever mail comes in
   const { message, clear, attempt } = useProblem()
   const { running, run } = useAction<ChannelAction>()
   const isBusy = running !== null

@@ -74,6 +74,15 @@ test('the publisher’s words are text, whatever they hold', () => {
   expect(screen.getByText('Release notes weren’t included with this update.')).toBeTruthy()
 })
 
+test('a double click on the download doesn’t restart when the version was there at once', () => {
+  const { rerender } = render(panel({ phase: 'available', version }))
+  fireEvent.click(screen.getByRole('button', { name: 'Download 0.2.6' }), { detail: 1 })
+  rerender(panel({ phase: 'ready', version }))
+  fireEvent.click(screen.getByRole('button', { name: 'Restart and install' }), { detail: 2 })
+  expect(events.onDownload).toHaveBeenCalledOnce()
+  expect(events.onInstall).not.toHaveBeenCalled()
+})
+
 test('whoever cancels by keys finds the button that begins again', () => {
   const { rerender } = render(panel({ ...coming, percent: 42 }))
   const cancel = screen.getByRole('button', { name: 'Cancel download' })

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from 'react'
 import type { UpdateState } from '#shared/views/updates.ts'
 import { Button } from '../../../components/Button.tsx'
+import { firstClick } from '../../../components/first-click.ts'
 import { ReleasePreview } from './ReleasePreview.tsx'
 import { UpdateHead } from './UpdateHead.tsx'
 import { UpdateJourney } from './UpdateJourney.tsx'
@@ -86,7 +87,7 @@ function UpdateButtons({
           tone="primary"
           disabled={isComing || installing || preparingRestart}
           focusableWhenDisabled
-          onClick={isReady ? onInstall : onDownload}
+          onClick={firstClick(isReady ? onInstall : onDownload)}
         >
           {mainLabel(standing)}
         </Button>

@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { firstClick } from '../../../components/first-click.ts'
 import { useMenuButton } from '../../../components/menu/use-menu-button.ts'
 import { useKeptFocus } from '../../../hooks/use-kept-focus.ts'
 import { OverflowMenu } from './OverflowMenu.tsx'
@@ -51,7 +52,7 @@ function ActionButton({ id, label, primary = false, disabled, title, onSelect }:
       data-action-id={id}
       disabled={disabled}
       title={title}
-      onClick={onSelect}
+      onClick={firstClick(onSelect)}
     >
       {label}
     </button>

@@ -1,5 +1,6 @@
 import type { DraftView } from '#shared/views/drafts.ts'
 import { Button } from '../../../components/Button.tsx'
+import { firstClick } from '../../../components/first-click.ts'
 import { draftActionLabel } from './agent-facts.ts'
 import type { ItemState } from './use-item.ts'
 import './WorkActions.css'
@@ -49,7 +50,11 @@ export function WorkActions({ state, drafts, drafterEnabled, canJudge, onOpenDra
           {draftActionLabel(draft)}
         </Button>
       ))}
-      <Button {...common} title="Takes this thread out of Today until the day you choose." onClick={state.toggleSnooze}>
+      <Button
+        {...common}
+        title="Takes this thread out of Today until the day you choose."
+        onClick={firstClick(state.toggleSnooze)}
+      >
         Snooze
       </Button>
       {canJudge && (
@@ -59,7 +64,7 @@ export function WorkActions({ state, drafts, drafterEnabled, canJudge, onOpenDra
           aria-label="AI feedback and undo"
           title="AI feedback and undo"
           aria-expanded={panels.feedback}
-          onClick={state.toggleFeedback}
+          onClick={firstClick(state.toggleFeedback)}
         >
           <span aria-hidden="true">•••</span>
         </button>

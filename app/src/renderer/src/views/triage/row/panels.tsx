@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import type { TriageRow } from '#shared/views/triage.ts'
 import { Button } from '../../../components/Button.tsx'
+import { firstClick } from '../../../components/first-click.ts'
 import type { ItemState } from './use-item.ts'
 
 export function SnoozeChooser({ state }: { readonly state: ItemState }) {
@@ -49,7 +50,7 @@ export function FeedbackPanel({ actionId, verdict, state }: FeedbackPanelProps) 
       >
         Good call
       </Button>
-      <Button disabled={busy !== null} focusableWhenDisabled onClick={state.toggleNote}>
+      <Button disabled={busy !== null} focusableWhenDisabled onClick={firstClick(state.toggleNote)}>
         Wrong
       </Button>
       <Button
