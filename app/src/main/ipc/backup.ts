@@ -7,7 +7,10 @@ type BackupCalls = Pick<StatusCalls, 'backupStore' | 'restoreStore'>
 
 export function backupHandlers({ backups, updateRestart }: Services): Handlers<BackupCalls> {
   return {
-    backupStore: ({ window }, passphrase) => backups.exportStoreBackup(window, asText(passphrase) ?? ''),
+    backupStore: ({ window }, passphrase) => {
+      updateRestart.refuseWhileBusy()
+      return backups.exportStoreBackup(window, asText(passphrase) ?? '')
+    },
     restoreStore: ({ window }, passphrase) => {
       updateRestart.refuseWhileBusy()
       return backups.stageStoreRestore(window, asText(passphrase) ?? '')

@@ -158,6 +158,19 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     }
   })
 
+  // Gmail changes a conversation as a whole.
+  test.runIf(provider === 'microsoft')('the journal keeps why a part of a change failed', async () => {
+    const connected = await syncedMailbox()
+    let written = 0
+    connected.service.fault = ({ method }) => (method !== 'GET' && ++written === 2 ? { status: 400 } : null)
+    await change(connected, connected.archive)
+    const [entry] = new Journal(connected.db).recent(1)
+    expect(JSON.parse(entry?.payload ?? '')).toMatchObject({
+      succeeded: [expect.any(String)],
+      failed: [{ messageId: expect.any(String), message: expect.stringContaining(' 400 on ') }],
+    })
+  })
+
   test('a change that the line did not let through says so', async () => {
     const connected = await syncedMailbox()
     const { service } = connected
@@ -184,6 +197,25 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     service.fault = () => null
     await coordinator.undo(operationId)
     expect(connected.allMail()).toEqual(before)
+  })
+
+  test('an undo that the line cut off in the middle is finished by the next try', async () => {
+    const connected = await syncedMailbox()
+    const { service } = connected
+    const before = connected.allMail()
+    const [operationId = ''] = (await change(connected, connected.archive)).operationIds
+    let isDown = false
+    service.fault = ({ method }) => {
+      if (isDown) return 'no answer'
+      isDown = method !== 'GET'
+      return isDown ? 'answer lost' : null
+    }
+    const { coordinator } = launch(connected)
+    await expect(coordinator.undo(operationId)).rejects.toThrow(/There is no connection to \w+\.$/)
+    service.fault = () => null
+    await coordinator.undo(operationId)
+    expect(connected.allMail()).toEqual(before)
+    expect(connected.mirroredMail()).toEqual(before)
   })
 
   test('a change cut off at any use of the store is not made again, and the next start shows what became of it', async () => {

@@ -58,6 +58,8 @@ export class MailboxOperationCoordinator {
   readonly #mailbox: MailboxRepo
   readonly #conversations: MirroredConversations
   readonly #cancelledGroups = new Set<string>()
+  /** The operations whose undo a bad line has cut off, perhaps in the middle. */
+  readonly #halfUndone = new Set<string>()
 
   constructor(options: MailboxOperationCoordinatorOptions) {
     this.#options = options
@@ -97,9 +99,10 @@ export class MailboxOperationCoordinator {
     const { before, after } = this.#undoable(operationId)
     this.#mailbox.updateOperation(operationId, 'undoing')
     const restoring = this.#conversations.withLock(before.threadId, async () => {
+      const current = this.#halfUndone.delete(operationId) ? await leftByUndo(source, before, after) : after
       const restored = await outcomeOf({
-        before: after,
-        make: () => source.restoreConversationState(before, after),
+        before: current,
+        make: () => source.restoreConversationState(before, current),
         read: () => source.fetchConversation(before),
         isDone: (message) => isRestored(before, message),
       })
@@ -120,6 +123,7 @@ export class MailboxOperationCoordinator {
       const outageNow = outage(error, providerLabel(source.provider))
       const reason = outageNow ?? failureText(error)
       // A bad line must not cost the user the undo. Trying again is safe: nothing is restored over another change.
+      if (outageNow) this.#halfUndone.add(operationId)
       this.#mailbox.updateOperation(operationId, outageNow ? 'partial' : 'failed', { error: reason })
       throw new Error(reason, { cause: error })
     })
@@ -256,6 +260,19 @@ function canChange(source: MailSource): source is ChangeableSource {
   )
 }
 
+/** The conversation as an undo that was cut off has left it, or as it was before that, when somebody else has changed it. */
+async function leftByUndo(
+  source: ReadableSource,
+  before: ProviderConversationSnapshot,
+  after: ProviderConversationSnapshot,
+): Promise<ProviderConversationSnapshot> {
+  const now = await source.fetchConversation(after)
+  const isOwnWork =
+    now.messages.length === after.messages.length &&
+    now.messages.every((message) => isRestored(before, message) || isRestored(after, message))
+  return isOwnWork ? now : after
+}
+
 /** A conversation in which there was nothing to change is a success, too. */
 function statusOf({ succeeded, failed }: ConversationActionResult): 'succeeded' | 'partial' | 'failed' {
   if (failed.length === 0) return 'succeeded'
@@ -282,7 +299,8 @@ interface MailboxChange {
 
 /** The log only tells of it: a change of the mailbox is undone through its operation. */
 function recordChange(journal: Journal, { operationId, threadId, action, result }: MailboxChange): string {
-  const { succeeded, failed } = result
+  const { succeeded } = result
+  const failed = result.failed.map(({ messageId, error }) => ({ messageId, message: failureText(error) }))
   return journal.record({
     agent: 'system',
     type: 'mailbox_mutation',

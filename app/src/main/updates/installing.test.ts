@@ -37,6 +37,7 @@ test('until every window has saved, nothing closes, quits or begins anew; then t
   const wait = 'Please wait until the update restart finishes.'
   await expect(tolvane.createComposeDraft({ mode: 'new' })).rejects.toThrow(wait)
   await expect(tolvane.popOutCompose('d1')).rejects.toThrow(wait)
+  await expect(tolvane.backupStore('a long password')).rejects.toThrow(wait)
   await expect(tolvane.restoreStore('a long password')).rejects.toThrow(wait)
   await expect(tolvane.queueComposeSend('d1', 1)).rejects.toThrow('Your draft has not been sent.')
   await expect(tolvane.sendDraft('d1')).rejects.toThrow('Your draft has not been sent.')

@@ -12,7 +12,7 @@ export function decodeEntity(reference: string, body: string): string {
   const isHexadecimal = body[1].toLowerCase() === 'x'
   const code = isHexadecimal ? Number.parseInt(body.slice(2), 16) : Number(body.slice(1))
   const isCharacter = code >= 32 && code <= 0x10ffff && !(code >= 0xd800 && code <= 0xdfff)
-  return isCharacter ? String.fromCodePoint(code) : ' '
+  return isCharacter ? decodeHTMLStrict(reference) : ' ' // old senders number quotes and dashes as Windows does
 }
 
 /** Senders also write signs in capitals, which HTML has in small letters only. Of a letter that would change the case. */

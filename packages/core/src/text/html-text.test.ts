@@ -75,6 +75,7 @@ test.each([
 test('characters can be written by their names', () => {
   expect(htmlToText('&iquest;C&oacute;mo est&aacute;s? 5&micro;m &HELLIP; 3 &ordm;')).toBe('¿Cómo estás? 5µm … 3 º')
   expect(htmlToText('a&nbsp;b&ensp;c&emsp;d&thinsp;e&shy;f&zwnj;g')).toBe('a b c d efg')
+  expect(htmlToText('It&#146;s 5&#x96;6 &#128;')).toBe('It’s 5–6 €')
 })
 
 test('a flattened text has a line of more than 600 characters', () => {

@@ -96,6 +96,8 @@ test.each<[string, Fault, string]>([
   await pass(MINUTE_MS)
   expect(await status()).toMatchObject({ state: 'error', error, requiresAction: true, queuedCount: 3 })
   expect(chat.requests.length - before).toBeLessThan(2 * 195) // however many alerts wait
+  expect(await tolvane.pauseRemoteNotification(true)).toMatchObject({ state: 'paused', requiresAction: false })
+  await tolvane.pauseRemoteNotification(false)
 
   chat.fault = () => null
   await pass(MINUTE_MS)

@@ -60,9 +60,10 @@ export class RemoteChannel {
     }
     if (!channel) return { state: 'disconnected', queuedCount, requiresAction: false }
     const { channelId, kind, destinationLabel } = channel
-    const error = outbox.lastError(channelId, network.clock.now()) ?? undefined
+    const { remoteAlerts } = settings.notifications()
+    const error = outbox.lastError(channelId, remoteAlerts ? network.clock.now() : null) ?? undefined
     return {
-      state: error ? 'error' : settings.notifications().remoteAlerts ? 'connected' : 'paused',
+      state: error ? 'error' : remoteAlerts ? 'connected' : 'paused',
       kind,
       destinationLabel,
       botUsername: kind === 'telegram' ? channel.botUsername : undefined,

@@ -101,6 +101,19 @@ test('a question shows at once, and closing waits for its answer and for the que
   await expect.poll(() => onClose.mock.calls.length).toBe(1)
 })
 
+test('a panel that closes writes down no key, also when nothing had the focus before it', async () => {
+  await open()
+  expect(document.activeElement).toBe(box())
+  fireEvent.keyDown(box(), { key: 'Escape' })
+  expect(document.activeElement).toBe(panel())
+  cleanup()
+
+  document.body.innerHTML = '<div hidden><p data-thread-id="t1" tabindex="0"></p></div>' // a list behind its reader
+  await open({ placement: { x: 0, y: 0 } })
+  fireEvent.keyDown(box(), { key: 'Escape' })
+  expect(document.activeElement).toBe(panel())
+})
+
 test('a refused question comes back, or waits for an empty box', async () => {
   const asked = bridge.hold('askVesk')
   const outcome = { dropped: [], costCents: null, durationMs: 1, limitReached: false }

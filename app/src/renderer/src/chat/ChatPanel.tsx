@@ -2,6 +2,7 @@ import { type KeyboardEvent, useRef, useState } from 'react'
 import type { ChatSummaryView } from '#shared/views/chat.ts'
 import { focusStops } from '../components/dialog/focus-stops.ts'
 import { useExit } from '../components/dialog/use-exit.ts'
+import { isShown } from '../components/is-shown.ts'
 import { plural } from '../components/plural.ts'
 import { useDoubleClicks } from '../hooks/use-double-clicks.ts'
 import { useKeptFocus } from '../hooks/use-kept-focus.ts'
@@ -166,7 +167,7 @@ export function ChatPanel(props: ChatPanelProps) {
 
 /** The one that the panel stood at, which an Undo may have brought back as another element, or else the first of the view. */
 function rowBehind(threadId: string | null): HTMLElement | undefined {
-  const rows = [...document.querySelectorAll<HTMLElement>('[data-thread-id]')]
+  const rows = [...document.querySelectorAll<HTMLElement>('[data-thread-id]')].filter(isShown)
   const row = rows.find(({ dataset }) => dataset.threadId === threadId) ?? rows[0]
   return row && (row.tabIndex < 0 ? focusStops(row)[0] : row) // a card has no stop but its buttons
 }

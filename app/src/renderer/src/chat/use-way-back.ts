@@ -20,5 +20,10 @@ export function useWayBack(panel: RefObject<HTMLElement | null>, home: () => HTM
       if (element?.contains(document.activeElement)) goBack()
     }
   }, [panel, opener])
-  return () => (openerInPage(opener) ?? home() ?? panel.current)?.focus() // the panel at least writes down no key
+  return () => {
+    const from = openerInPage(opener)
+    const target = from === document.body ? null : from // the page can't take the focus from anything
+    const next = target ?? home() ?? panel.current // which at least writes down no key
+    next?.focus()
+  }
 }

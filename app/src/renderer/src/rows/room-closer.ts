@@ -26,6 +26,7 @@ export function roomCloser({ isAimedAt, narrow }: Pick<ReturnType<typeof rowKeep
   addEventListener('pointermove', disturb, { passive: true })
   addEventListener('pointerdown', disturb, { passive: true })
   const end = () => {
+    disturb() // ends a movement that is under way
     stop()
     removeEventListener('pointermove', disturb)
     removeEventListener('pointerdown', disturb)

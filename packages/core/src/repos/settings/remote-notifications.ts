@@ -196,8 +196,11 @@ export class RemoteNotificationOutboxRepo {
     return last.pluck().get(channelId) ?? null
   }
 
-  /** Why the latest alert was given up, or waits for so long. A later one that arrived makes up for it. */
-  lastError(channelId: string, now = new Date()): string | null {
+  /**
+   * Why the latest alert was given up, or waits for so long. A later one that arrived makes up for it. While alerts are
+   * paused `now` is null: what waits then waits for the user.
+   */
+  lastError(channelId: string, now: Date | null = new Date()): string | null {
     const last = this.#db.prepare<unknown[], string>(`
       SELECT error_summary FROM remote_notification_outbox
        WHERE channel_id = @channelId AND error_summary IS NOT NULL AND updated_at > @deliveredAt
@@ -205,7 +208,7 @@ export class RemoteNotificationOutboxRepo {
        ORDER BY updated_at DESC, rowid DESC
        LIMIT 1
     `)
-    const longAgo = new Date(now.getTime() - LONG_WAIT_MS).toISOString()
+    const longAgo = now && new Date(now.getTime() - LONG_WAIT_MS).toISOString()
     const deliveredAt = this.lastDeliveredAt(channelId) ?? ''
     return last.pluck().get({ channelId, longAgo, deliveredAt }) ?? null
   }

@@ -71,6 +71,15 @@ test('going to the mail view again shows all its mail, although the address stay
   expect(place()).toEqual(['mail', ''])
 })
 
+test('back leads to the route that the mail view showed last', async () => {
+  const { result, place, go, step } = open()
+  go('mail', 'branch:Lyon')
+  act(() => result.current.setMailRouteFocus('branch:Oslo'))
+  go('settings')
+  await step(() => window.history.back())
+  expect(place()).toEqual(['mail', 'branch:Oslo'])
+})
+
 test('a focus that means nothing to the view is dropped', () => {
   const { place, go } = open()
   go('triage', 'branch:Lyon')
@@ -107,6 +116,8 @@ test('an address from outside can name a focus, which then stands where all othe
 
   window.history.replaceState(null, '', '#triage/waiting')
   expect(open().place()).toEqual(['triage', 'waiting']) // a new window
+  window.history.replaceState(null, '', '#triage/all/50%')
+  expect(open().result.current.triageThread).toBe('50%') // written by hand
 })
 
 test('without a mailbox a new window shows Setup, and one that was sent to a view stays there', () => {

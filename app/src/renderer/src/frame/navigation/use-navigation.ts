@@ -37,10 +37,11 @@ export function useNavigation(hasNoMailbox: boolean): Navigation {
     [applyNavigation],
   )
 
-  const setMailRouteFocus = useCallback(
-    (mailRouteFocus: string | undefined) => setPlace((from) => ({ ...from, mailRouteFocus })),
-    [],
-  )
+  const setMailRouteFocus = useCallback((mailRouteFocus: string | undefined) => {
+    const isOther = (mailRouteFocus ?? '') !== (currentFocus() ?? '')
+    if (isOther && viewFromHash() === 'mail') keepFocus('mail', mailRouteFocus) // Back leads to what was shown last
+    setPlace((from) => ({ ...from, mailRouteFocus }))
+  }, [])
 
   const followAddress = useEffectEvent(() => {
     takeFocusFromHash()
@@ -80,9 +81,22 @@ function firstPlace(): Place {
  */
 function takeFocusFromHash(): void {
   const [, view, focus] = /^#(\w+)\/(.+)$/.exec(window.location.hash) ?? []
-  if (!view || !focus) return
-  const state: NavigationState = { focus: decodeURIComponent(focus) }
+  if (view && focus) keepFocus(view, decoded(focus))
+}
+
+/** In the history entry that the window is at. */
+function keepFocus(view: string, focus: string | undefined): void {
+  const state: NavigationState = focus === undefined ? {} : { focus }
   window.history.replaceState(state, '', `#${view}`)
+}
+
+/** What isn't encoded well is taken as it stands: without an answer here there would be no window. */
+function decoded(text: string): string {
+  try {
+    return decodeURIComponent(text)
+  } catch {
+    return text
+  }
 }
 
 function currentFocus(): string | undefined {

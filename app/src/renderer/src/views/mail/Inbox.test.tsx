@@ -52,6 +52,22 @@ test('a mail that Vesk has hidden goes, and comes back with the undo', async () 
   expect([subjects().length, screen.queryByText('4 conversations')]).toEqual([4, expect.anything()])
 })
 
+test('what changes elsewhere while the user reads shows when they are back at the list', async () => {
+  await show()
+  await press('Unread')
+  await open('Minutes')
+  await pass(5000) // it counts as read by now
+  mailbox.mail = [mailAbout('Newest'), mailAbout('New'), ...mailbox.mail]
+  act(() => tellViewsOfChange())
+  await pass()
+  fireEvent.keyDown(document.activeElement as Element, { key: 'j' })
+  await pass()
+  expect(within(reader()).getByRole('heading', { level: 1 }).textContent).toBe('Racks')
+  await press('‹ Back')
+  expect(subjects()).toEqual(['Newest', 'New', 'Invoice', 'Racks', 'Stove'])
+  expect(screen.queryByText('5 conversations')).toBeTruthy()
+})
+
 test('what could not be read is read again', async () => {
   const { mailboxPage, mailLocations, routeCounts } = mailbox.bridge.answers
   const fail = () => {
@@ -186,6 +202,18 @@ test('after an update the user is where they were, once', async () => {
   cleanup()
   await show()
   expect(screen.getByRole('heading', { level: 1 }).textContent).toBe('Inbox')
+})
+
+test('who comes back for something else finds that, and not what was left', async () => {
+  const left = { query: { route: 'branch:Lyon' }, threadId: 'Racks' }
+  restoreUpdateInbox(left)
+  await show({ searchRequest: { query: 'Ra', key: 1 }, searchFocusRequest: 1 })
+  expect([subjects(), document.activeElement]).toEqual([['Racks'], screen.getByLabelText('Search mail')])
+  cleanup()
+  restoreUpdateInbox(left)
+  await show({ routeFocus: 'branch:Oslo' })
+  expect(mailbox.bridge.calls('mailboxPage').at(-1)?.[0]).toMatchObject({ route: 'branch:Oslo' })
+  expect(screen.queryByText(/^Your previous conversation/)).toBeNull()
 })
 
 test('a folder that is gone after an update leads to the inbox', async () => {

@@ -14,6 +14,7 @@ import type { QueueOfRow } from './row/queue-of-row.ts'
 import { Now } from './row/timed-cells.tsx'
 import { COLLAPSIBLE, type SpineNodeKey } from './spine.ts'
 import type { Bulk } from './use-bulk.ts'
+import { MAX_TRIAGE_LIMIT } from './use-open-tab.ts'
 import type { Selection } from './use-selection.ts'
 
 export interface QueueListProps {
@@ -88,15 +89,30 @@ export function QueueList(props: QueueListProps) {
 /** The thread in the reader. Whoever had to leave in the middle of it finds it open again. */
 function useReadThread(rows: readonly TriageRow[] | undefined) {
   const [read, setRead] = useState<Pick<ReaderProps, 'item' | 'draftId'> | null>(null)
+  const [left, setLeft] = useState<string>()
   const open = useCallback((item: TriageRow | null, draftId?: string) => {
+    setLeft(undefined)
     rememberUpdateThread(item?.threadId)
     setRead(item && { item, draftId })
   }, [])
   useEffect(() => {
-    const left = rows && takeUpdateThread('triage')
-    const item = left && rows.find(({ threadId }) => threadId === left)
-    if (item) open(item)
-  }, [rows, open])
+    const threadId = rows && takeUpdateThread('triage')
+    if (threadId) setLeft(threadId)
+  }, [rows])
+  useEffect(() => {
+    if (!rows || left === undefined) return
+    let isOver = false
+    const isLeft = ({ threadId }: TriageRow) => threadId === left
+    const bringBack = async () => {
+      // It may have been opened on another tab, or far down.
+      const item = rows.find(isLeft) ?? (await window.tolvane.triageQueue('all', MAX_TRIAGE_LIMIT)).find(isLeft)
+      if (!isOver) open(item ?? null)
+    }
+    bringBack().catch(() => {}) // then the user opens it again
+    return () => {
+      isOver = true
+    }
+  }, [rows, left, open])
   return [read, open] as const
 }
 

@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { DEFAULT_VIEW_PREFS } from '#shared/default-view-prefs.ts'
@@ -60,6 +60,7 @@ beforeEach(() => {
       nudges: 0,
     }),
     drafts: () => drafts,
+    threadDrafts: (threadId) => drafts.filter((each) => each.threadId === threadId),
     agentFailureHistory: () => [],
     agentActivity: () => [],
     threadMessages: () => [],
@@ -97,6 +98,22 @@ const click = async (name: string | RegExp) => {
   await settle()
 }
 
+/** The thread "Price" has a reply now. */
+function storeReply() {
+  drafts = [draft('Price', 'reply')]
+  const { draft: copy } = new StoredDraft({ id: 'reply Price', threadId: 'Price', bodyText: 'Ten.' })
+  bridge.answers.composeDrafts = () => [copy]
+  bridge.answers.composeDraft = () => copy
+  bridge.answers.composePreview = () => ({
+    signature: '',
+    quoteHeader: null,
+    quoteExcerpt: null,
+    providerQuotes: false,
+  })
+  bridge.answers.mailboxCapabilities = () => CONNECTED.capabilities
+}
+const replyBody = () => screen.queryByRole<HTMLTextAreaElement>('textbox', { name: 'Message body' })?.value
+
 test('a navigation opens its tab each time, the remembered one opens once, and only a choice is remembered', async () => {
   const { navigate } = await open({ focus: undefined })
   await navigate({ focus: 'waiting', navigation: 1 })
@@ -106,6 +123,14 @@ test('a navigation opens its tab each time, the remembered one opens once, and o
   const asked = bridge.calls('triageQueue').map(([tab]) => tab)
   expect(asked).toEqual(['needs_reply', 'waiting', 'fyi', 'waiting'])
   expect(bridge.calls('setViewPrefs')).toEqual([[{ triageTab: 'fyi' }]])
+})
+
+test('another queue has no ticks from the one before, whoever has opened it', async () => {
+  const { navigate } = await open()
+  await press('Offer', 'x')
+  expect(screen.getByText('1 selected')).toBeTruthy()
+  await navigate({ focus: 'waiting', navigation: 1 })
+  expect(screen.queryByText('1 selected')).toBeNull()
 })
 
 test('more is loaded also when the limit stays, and a failed read leaves what there was', async () => {
@@ -201,6 +226,7 @@ test.each([
   await press('Price', 'r')
   expect(row('Price').dataset.draftOverlay).toBe('true')
   if (isWriting) await press('Visit', 'w')
+  storeReply()
   asked[0]?.answer({
     drafted: 1,
     scanned: 1,
@@ -212,7 +238,7 @@ test.each([
   })
   await settle()
   expect(row('Price').textContent).toContain(said)
-  expect(screen.queryByRole('dialog') !== null).toBe(!isWriting)
+  expect(replyBody()).toBe(isWriting ? undefined : 'Ten.')
   await settle(5000)
   expect(row('Price').textContent).not.toContain('Draft ready')
 })
@@ -222,20 +248,10 @@ test.each([
   ['a', () => press('Price', 'a')],
   ['r', () => press('Price', 'r')],
 ])('a draft is opened by %s, ready to be changed and sent', async (_way, ask) => {
-  drafts = [draft('Price', 'reply')]
-  const { draft: copy } = new StoredDraft({ id: 'reply Price', threadId: 'Price', bodyText: 'Ten.' })
-  bridge.answers.composeDrafts = () => [copy]
-  bridge.answers.composeDraft = () => copy
-  bridge.answers.composePreview = () => ({
-    signature: '',
-    quoteHeader: null,
-    quoteExcerpt: null,
-    providerQuotes: false,
-  })
-  bridge.answers.mailboxCapabilities = () => CONNECTED.capabilities
+  storeReply()
   await open()
   await ask()
-  expect(screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Message body' }).value).toBe('Ten.')
+  expect(replyBody()).toBe('Ten.')
 })
 
 test('the thread that the user had to leave is open again, each time', async () => {
@@ -243,6 +259,12 @@ test('the thread that the user had to leave is open again, each time', async () 
   await open()
   expect(screen.getByRole('dialog', { name: 'Offer' })).toBeTruthy()
   expect(rememberedUpdateView().threadId).toBe('Offer') // for the next time
+  cleanup()
+
+  bridge.answers.triageQueue = (tab) => (tab === 'all' ? rows : [])
+  restoreUpdateThread({ view: 'triage', threadId: 'Offer' })
+  await open({ focus: 'waiting' }) // it was opened on another tab
+  expect(screen.getByRole('dialog', { name: 'Offer' })).toBeTruthy()
 })
 
 test('a double click opens what a click opens', async () => {

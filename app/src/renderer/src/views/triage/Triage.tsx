@@ -40,7 +40,7 @@ export interface TriageProps {
 export function Triage({ status, agents, focus, threadInView, navigation, onRefresh }: TriageProps) {
   const { prefs, update } = useViewPrefs()
   const open = useOpenTab({ focus, threadInView, navigation, remembered: prefs?.triageTab })
-  const selection = useSelection()
+  const selection = useSelection(open.opening)
   const queue = useQueue({ ...open, actions: status?.actionsToday, onLeft: selection.drop })
   const changed = async () => {
     onRefresh()
@@ -61,7 +61,6 @@ export function Triage({ status, agents, focus, threadInView, navigation, onRefr
   useSteadyRow(screen, '.triage-row')
   const choose = (tab: TriageTab) => {
     open.open(tab)
-    selection.replace()
     update({ triageTab: tab })
   }
 

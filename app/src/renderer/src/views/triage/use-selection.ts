@@ -9,8 +9,14 @@ export interface Selection {
   readonly replace: (threadIds?: readonly string[]) => void
 }
 
-export function useSelection(): Selection {
+/** Another `opening` begins with none: nothing may be done to threads that the user no longer sees. */
+export function useSelection(opening: number): Selection {
   const [ids, setIds] = useState<ReadonlySet<string>>(new Set<string>())
+  const [last, setLast] = useState(opening)
+  if (last !== opening) {
+    setLast(opening)
+    setIds(new Set())
+  }
   return {
     ids,
     toggle: (threadId) =>

@@ -41,6 +41,27 @@ test('of an archived selection stays selected what failed, and the rest can be u
   expect(screen.queryByText('Mailbox state restored exactly.')).toBeNull()
 })
 
+test('an undo that broke off goes on with the rest', async () => {
+  await show()
+  tick('Invoice', 'Racks')
+  const operationIds = ['o1', 'o2', 'o3']
+  mailbox.bridge.answers.mutateMailbox = () => ({ groupId: '', requested: 3, succeeded: 3, failed: [], operationIds })
+  await press('Archive', list())
+  const undoing = mailbox.bridge.hold('undoMailboxOperation')
+  await press('Undo')
+  await pass(45_000) // as long as a line can be silent
+  undoing[0]?.answer()
+  undoing[1]?.fail('There is no connection to Outlook.')
+  undoing[2]?.answer()
+  await pass()
+  await pass(9000) // the offer stands as long as after the change
+  expect(screen.getByRole('alert').textContent).toContain('There is no connection to Outlook.')
+  mailbox.bridge.answers.undoMailboxOperation = () => {}
+  await press('Undo')
+  expect(mailbox.bridge.calls('undoMailboxOperation').slice(3)).toEqual([['o2']])
+  expect(screen.getByText('Mailbox state restored exactly.')).toBeTruthy()
+})
+
 test('a refused change leaves the selection, and says why', async () => {
   await show()
   tick('Invoice', 'Racks')

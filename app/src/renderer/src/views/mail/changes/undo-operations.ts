@@ -4,13 +4,17 @@
  */
 const AT_ONCE = 4
 
-/** Ends with the first refusal, and begins no other then. */
-export async function undoOperations(operationIds: readonly string[]): Promise<void> {
+/** Ends with the first refusal, and begins no other then. `onUndone` hears of each that went well. */
+export async function undoOperations(
+  operationIds: readonly string[],
+  onUndone: (operationId: string) => void,
+): Promise<void> {
   const waiting = [...operationIds]
   const undoNext = async () => {
     for (let id = waiting.shift(); id !== undefined; id = waiting.shift()) {
       try {
         await window.tolvane.undoMailboxOperation(id)
+        onUndone(id)
       } catch (refusal) {
         waiting.length = 0
         throw refusal

@@ -92,11 +92,13 @@ export function useMailboxChanges(state: InboxState, update: Update, onRefresh =
     markRead: (threadId) => changeOne(threadId, { kind: 'set-read', read: true }, false),
     async undo(notice) {
       update(undoBegun(notice))
+      const left = new Set(notice.operationIds)
       try {
-        await undoOperations(notice.operationIds)
+        await undoOperations(notice.operationIds, (id) => left.delete(id))
         update(undone)
       } catch (error) {
-        update(undoRefused(notice, ipcErrorMessage(error)))
+        // What has been undone would be refused the next time, and end the undo of the others.
+        update(undoRefused({ ...notice, operationIds: [...left] }, ipcErrorMessage(error)))
       }
     },
   }

@@ -1,3 +1,4 @@
+import { UNDO_SECONDS } from '#shared/undo-time.ts'
 import type { ConversationActionView, ConversationView, MailMutationResultView } from '#shared/views/mailbox.ts'
 import { changeFailure, changeNotice } from '../changes/change-texts.ts'
 import {
@@ -101,10 +102,14 @@ export const undone: Transition = (state) => ({
   notice: noticeOf('Mailbox state restored exactly.', 3),
 })
 
-/** Some may have been undone. The others can be tried again until the notice ends. */
+/** Some may have been undone. The others can be tried again for as long as after the change: a bad line takes its time. */
 export const undoRefused =
   (notice: InboxNotice, sentence: string): Transition =>
-  (state) => ({ ...afterUndo(state), notice, changeFailure: { sentence } })
+  (state) => ({
+    ...afterUndo(state),
+    notice: { ...notice, endsAt: Date.now() + UNDO_SECONDS * 1000 },
+    changeFailure: { sentence },
+  })
 
 export const noticeShown =
   (notice: InboxNotice): Transition =>

@@ -18,7 +18,6 @@ export const locationsRead =
       ...state,
       ...firstPage,
       locationId: home,
-      awaited: undefined,
       notice: noticeOf('Your previous folder is no longer available. Opened Inbox.', 8),
     }
   }
@@ -47,7 +46,6 @@ export const locationChosen =
     revision: state.revision + 1,
     pane: 'list',
     opened: undefined,
-    awaited: undefined,
     changeFailure: undefined,
   })
 
@@ -72,7 +70,8 @@ export const turnedTo =
   (page: number): Transition =>
   (state) => ({ ...state, page: Math.max(0, page) })
 
-const firstPage = { page: 0, selection: NOTHING }
+/** Of another list. No conversation of the one before is to open in it. */
+const firstPage = { page: 0, selection: NOTHING, awaited: undefined }
 
 /** An answer to what the list no longer shows doesn't come here. */
 export const listRead =

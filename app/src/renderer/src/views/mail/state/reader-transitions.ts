@@ -1,4 +1,5 @@
 import type { ConversationView } from '#shared/views/mailbox.ts'
+import { draftsChanged } from './draft-transitions.ts'
 import type { InboxState } from './inbox-state.ts'
 import type { Transition } from './list-transitions.ts'
 
@@ -27,11 +28,11 @@ export const conversationHidden =
     return state.opened?.threadId === threadId ? { ...listShown(next), opened: undefined } : next
   }
 
-/** Another part of the window has changed something, and taken these threads off every screen. */
+/** Another part of the window has changed something, maybe drafts, and taken these threads off every screen. */
 export const changedElsewhere =
   (hiddenThreadIds: readonly string[]): Transition =>
   (state) =>
-    hiddenThreadIds.reduce((next, threadId) => conversationHidden(threadId)(next), listOutdated(state))
+    hiddenThreadIds.reduce((next, threadId) => conversationHidden(threadId)(next), draftsChanged(state))
 
 /** Something has changed that the list shows. */
 export const listOutdated: Transition = (state) => ({ ...state, revision: state.revision + 1 })

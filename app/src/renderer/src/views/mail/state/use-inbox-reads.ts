@@ -2,6 +2,7 @@ import { useCallback, useState } from 'react'
 import type { SyncState } from '#shared/views/connection.ts'
 import { usePolling } from '../../../hooks/use-polling.ts'
 import { useReading } from '../../../hooks/use-reading.ts'
+import { useChangesElsewhere } from '../../../window/changes-elsewhere.ts'
 import { DRAFTS } from '../rail/locations.ts'
 import { type InboxState, listedSet, listQuery } from './inbox-state.ts'
 import {
@@ -50,10 +51,11 @@ export function useInboxReads(state: InboxState, update: Update, sync: SyncState
 
   // Mail that comes while the user reads would change what "next" means.
   const syncedAt = useUnlessReading(sync?.lastSyncAt, isReading)
+  const changesElsewhere = useUnlessReading(useChangesElsewhere().count, isReading)
   const draftChanges = useUnlessReading(state.draftChanges, isReading)
 
   const query = listQuery(state)
-  const reading = JSON.stringify([listedSet(state), revision, syncedAt])
+  const reading = JSON.stringify([listedSet(state), revision, syncedAt, changesElsewhere])
   const isChosen = locationId !== DRAFTS && (locationId !== '' || state.hasFailed.locations)
   const { refresh: refreshRows } = useReading({
     subject: isChosen ? JSON.stringify([query, reading]) : null,

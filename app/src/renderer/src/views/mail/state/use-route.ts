@@ -14,7 +14,7 @@ export interface RouteOptions extends RouteAccess {
   /** The list's filter. */
   readonly route: string
   readonly viewPrefs: ViewPrefsAccess
-  /** The screen begins where the user had to leave it, with the route that was in force then. */
+  /** The screen begins where the user had to leave it, with the route that was in force then, unless they chose one since. */
   readonly isResumed: boolean
 }
 
@@ -35,7 +35,7 @@ export function useRoute(
     if (chosen !== route) update(filtered({ route: chosen }))
   }
 
-  const keepsOwn = useRef(isResumed && routeFocus !== undefined)
+  const keepsOwn = useRef(isResumed && routeFocus === '')
   const follow = useEffectEvent((focus: string) => {
     if (!keepsOwn.current) show(focus)
     settle(keepsOwn.current ? route : focus)

@@ -39,10 +39,12 @@ export function useReply(item: TriageRow, queue: QueueOfRow): Reply {
     const refusal = await refusalOfDrafter(item.threadId)
     if (refusal) return end('error', `Could not prepare the reply: ${refusal}`)
     await queue.changed()
+    const drafts = await window.tolvane.threadDrafts(item.threadId).catch(() => []) // the reader says why
+    const written = drafts.find(({ kind }) => kind === 'reply')
     if (!latest.current) return // the row has left the queue
     if (isBusyElsewhere()) return end('success', 'Draft ready for review. Nothing was sent.')
     end('success', 'Draft ready — opening it for review. Nothing was sent.')
-    queue.openReader(latest.current)
+    queue.openReader(latest.current, written?.id)
   }
   return {
     isShown: startedAt !== undefined || result !== null,
