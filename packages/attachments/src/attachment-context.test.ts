@@ -82,7 +82,7 @@ test('ten files are listed, in at most 20,000 characters', async () => {
   expect(long).toHaveLength(20_000 + MARK.length)
 })
 
-test('a character cut in half is one that the store gives back as it is', async () => {
+test('no character is cut in half', async () => {
   const text = await attachmentContext([file('a.txt', `x${'😀'.repeat(7000)}`)])
-  expect(text).toContain(`😀\ufffd${MARK}`)
+  expect(text).toContain(`😀${MARK}`)
 })

@@ -24,7 +24,7 @@ export async function attachmentContext(attachments: readonly AttachmentInput[])
     sections.push(`${heading(filename, attachment)}\n${await contentOf(filename, attachment)}`)
   }
   if (attachments.length > MAX_ATTACHMENTS) sections.push('[Only the first 10 attachments are listed.]')
-  // Half a character, as a cut can leave one, comes back from the store as another: that would look like a change.
+  // Half a character, as a file can name one, comes back from the store as another: that would look like a change.
   return clipped(joined(sections), MAX_CONTEXT_CHARS).toWellFormed()
 }
 

@@ -80,6 +80,10 @@ test('a Word document gives its body first, then its other parts', async () => {
   })
   expect(await text('a.docx', document)).toBe('a \tb &lt; &\n\n&#60;\n\nfoot 10\n\nfoot 2')
   expect(await text('b.docx', zipOf({ 'word/document.xml': '<w:p/>' }))).toBe('(no extractable text)')
+  const changed =
+    '<w:p><w:del><w:r><w:delText xml:space="preserve">100</w:delText></w:r></w:del><w:ins><w:r><w:t>200</w:t></w:r></w:ins>' +
+    '<w:r><w:instrText>PAGE</w:instrText></w:r></w:p>'
+  expect(await text('c.docx', zipOf({ 'word/document.xml': changed }))).toBe('200')
 })
 
 test('a presentation numbers its slides by their place', async () => {

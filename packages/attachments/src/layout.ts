@@ -1,3 +1,5 @@
+import { textStart } from '@tolvane/core/text/text-start.ts'
+
 export const MAX_FILE_BYTES = 12 * 1024 * 1024
 export const MAX_FILE_TEXT_CHARS = 14_000
 
@@ -7,7 +9,7 @@ export function oneLine(text: string): string {
 }
 
 export function clipped(text: string, maxChars = MAX_FILE_TEXT_CHARS): string {
-  return text.length > maxChars ? `${text.slice(0, maxChars)}\n[…attachment content truncated]` : text
+  return text.length > maxChars ? `${textStart(text, maxChars)}\n[…attachment content truncated]` : text
 }
 
 /** Blocks of a text, with an empty line between them. */

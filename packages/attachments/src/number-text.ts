@@ -29,7 +29,8 @@ export function numberText(value: number, kind: NumberKind, from1904: boolean): 
   if (kind === 'number' || !Number.isFinite(value)) return String(value)
   if (kind === 'date') return dateText(value, from1904)
   const minutes = Math.round((value * DAY_MS) / MINUTE_MS)
-  return `${Math.trunc(minutes / 60)}:${String(Math.abs(minutes % 60)).padStart(2, '0')}`
+  const length = Math.abs(minutes)
+  return `${minutes < 0 ? '-' : ''}${Math.floor(length / 60)}:${String(length % 60).padStart(2, '0')}`
 }
 
 /** The date, the time or both, whichever the number has. */

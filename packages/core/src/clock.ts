@@ -5,10 +5,13 @@ export interface Clock {
   after(delayMs: number, action: () => void): () => void
 }
 
+/** Some 24 days. Timers that are set to more go off at once. */
+const LONGEST_DELAY_MS = 2 ** 31 - 1
+
 export const systemClock: Clock = {
   now: () => new Date(),
   after(delayMs, action) {
-    const timer = setTimeout(action, delayMs).unref()
+    const timer = setTimeout(action, Math.min(delayMs, LONGEST_DELAY_MS)).unref()
     return () => clearTimeout(timer)
   },
 }

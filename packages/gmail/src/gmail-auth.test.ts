@@ -10,6 +10,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { explainGoogleAuthError, GmailAuth, type GmailAuthConfig } from './gmail-auth.ts'
 import { GmailClient } from './gmail-client.ts'
 import { effectiveGmailScopes } from './gmail-scopes.ts'
+import { type GoogleTokens, googleIdentity } from './identity-client.ts'
 
 async function signInDesk(options: Partial<GmailAuthConfig> = {}) {
   const gmail = await FakeGmail.start()
@@ -226,6 +227,20 @@ test('a refresh that ends after the sign-out brings no tokens back', async () =>
     'No Google account is connected. Run the first-run setup to sign in.',
   )
   await auth.signOut()
+})
+
+test('a refresh with the client ids of before does not undo a sign-in with new ones', async () => {
+  const { gmail, auth, config, store } = await signInDesk()
+  await auth.signIn()
+  withTokenUntil(store, 0)
+  const issued = Promise.withResolvers<GoogleTokens>()
+  const identity = { ...googleIdentity(config, auth.redirectUri), renew: () => issued.promise }
+  const late = new GmailAuth(config, identity).accessToken()
+  gmail.identity.user = gmail.addMailbox('ben@example.com', 'Ben Okafor')
+  await new GmailAuth(config).signIn()
+  issued.resolve({ access_token: 'late' })
+  await expect(late).rejects.toThrow(NotSignedInError)
+  expect(await auth.connectedEmail()).toBe('ben@example.com')
 })
 
 test('a mailbox is never served with the tokens of another', async () => {

@@ -144,17 +144,18 @@ export class GmailAuth {
   async #refresh(grant: Grant, refused: string | undefined): Promise<string> {
     const record = grant.record ?? (await this.#load())
     if (!record?.refresh_token) throw new NotSignedInError('google')
-    const stored = stillUsable(record, refused)
-    if (stored) {
+    const usable = stillUsable(record, refused)
+    if (usable) {
       grant.record = record
-      return stored
+      return usable
     }
     const issued = await this.#identity.renew(record.refresh_token).catch((error: unknown) => {
       throw new NotSignedInError('google', error, adviceOn(error))
     })
     await this.#inTurn(async () => {
-      // Signed out meanwhile, or in to another mailbox: these tokens must not come back.
-      if (grant !== this.#grant) throw new NotSignedInError('google')
+      // Signed out meanwhile, or in to another mailbox, perhaps with other client ids: these tokens must not come back.
+      const stored = await this.#load()
+      if (grant !== this.#grant || stored?.refresh_token !== record.refresh_token) throw new NotSignedInError('google')
       grant.record = { ...record, ...issued }
       await this.#save(grant.record)
     })

@@ -126,7 +126,12 @@ export class CliAdapter implements ProviderAdapter {
 
   async #signIn(args: readonly string[]): Promise<ProcessResult> {
     const { command, env } = this.#spec
-    const options = { timeoutMs: SIGN_IN_TIMEOUT_MS, cwd: tmpdir(), env: { ...browserEnv(), ...env } }
+    const options = {
+      timeoutMs: SIGN_IN_TIMEOUT_MS,
+      cwd: tmpdir(),
+      env: { ...browserEnv(), ...env },
+      opensBrowser: true,
+    }
     try {
       return await run(command, args, options)
     } catch (error) {

@@ -51,6 +51,25 @@ test('past its time limit a run ends at once, and two seconds later all that it 
   await expect.poll(() => livingProcesses(pids())).toEqual([])
 })
 
+test('a browser that a sign-in has opened outlives the time limit', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const file = path.join(mkdtempSync(path.join(tmpdir(), 'tolvane-')), 'pids')
+  onTestFinished(() => rmSync(path.dirname(file), { recursive: true }))
+  const timeoutMs = 300_000
+  const args = ['-e', STUBBORN, STUBBORN, file, 'and a browser']
+  const running = run(process.execPath, args, { cwd, timeoutMs, opensBrowser: true })
+  const pids = () => readFileSync(file, 'utf8').trim().split(' ').map(Number)
+  await expect.poll(pids).toHaveLength(2)
+  const [, browser = 0] = pids()
+  onTestFinished(() => void process.kill(browser, 'SIGKILL'))
+
+  vi.advanceTimersByTime(timeoutMs)
+  expect(await running).toMatchObject({ timedOut: true })
+  vi.advanceTimersByTime(2000)
+  await expect.poll(() => livingProcesses(pids())).toEqual([browser])
+})
+
 test('a child finds its own settings, and learns none of the application’s secrets', () => {
   const env = {
     PATH: '/bin',

@@ -8,6 +8,8 @@ export interface ProcessOptions {
   /** Written whole, then closed. Absent: the child has no standard input. */
   readonly stdin?: string
   readonly env?: Readonly<Record<string, string>>
+  /** It may open the user's own browser, which stays open whatever becomes of the run. */
+  readonly opensBrowser?: boolean
 }
 
 export interface ProcessResult {
@@ -34,6 +36,7 @@ export async function run(command: string, args: readonly string[], options: Pro
     windowsHide: true,
   })
   alive.add(child)
+  if (options.opensBrowser) besideBrowser.add(child)
   const stdout = collected(child.stdout)
   const stderr = collected(child.stderr)
   child.stdin?.on('error', () => {}) // It ended without reading its input. Its exit code says more.
@@ -113,12 +116,16 @@ const leadsGroup = process.platform !== 'win32'
 /** Nobody would hold these to their time limit once the application has gone, so they go with it. */
 const alive = new Set<ChildProcess>()
 process.on('exit', () => {
-  for (const child of alive) signal(child, 'SIGKILL')
+  // One that is asked to end can take its own helpers with it.
+  for (const child of alive) signal(child, besideBrowser.has(child) ? 'SIGTERM' : 'SIGKILL')
 })
+
+/** A browser that such a child was the first to open belongs to its group. So it is signalled alone. */
+const besideBrowser = new WeakSet<ChildProcess>()
 
 function signal(child: ChildProcess, name: NodeJS.Signals): void {
   try {
-    if (leadsGroup && child.pid !== undefined) process.kill(-child.pid, name)
+    if (leadsGroup && child.pid !== undefined && !besideBrowser.has(child)) process.kill(-child.pid, name)
     else child.kill(name)
   } catch {
     // It has gone already.

@@ -49,3 +49,29 @@ test('a draft that was sent stays as it was sent, and its actions are not undone
   }
   expect(draft()).toEqual(['sent', 'Yes, gladly.'])
 })
+
+test('a closed thread that has been judged anew since stays where it was filed', async () => {
+  const { services, tolvane } = openApp()
+  const { db, accounts, triage } = services
+  receive(db, { accountId: accounts.connect({ email: 'me@tolvane.example' }).id, threadId: 't' })
+  const status = () => db.prepare('SELECT status FROM thread').pluck().get()
+  triage.classify({ threadId: 't', urgencyScore: 10, category: 'waiting', confidence: 1 })
+  const closed = (await tolvane.completeThread('t')) ?? ''
+  triage.classify({ threadId: 't', urgencyScore: 80, category: 'needs_reply', confidence: 1 })
+  await tolvane.undoAction(closed)
+  expect(status()).toBe('awaiting_me')
+
+  const closedAgain = (await tolvane.completeThread('t')) ?? ''
+  await tolvane.undoAction(closedAgain)
+  expect(status()).toBe('awaiting_me')
+})
+
+test('undoing the completion of a task that is open again changes nothing', async () => {
+  const { services, tolvane } = openApp()
+  const { tasks } = services
+  const id = tasks.create({ title: 'Send the figures', owner: 'Ana', status: 'nudge_queued' })
+  const completed = (await tolvane.completeTask(id)) ?? ''
+  await tolvane.reopenTask(id)
+  await tolvane.undoAction(completed)
+  expect(tasks.byId(id)).toMatchObject({ status: 'assigned', completed_at: null })
+})

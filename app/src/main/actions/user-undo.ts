@@ -41,14 +41,18 @@ function undoHandlers(db: Db): UndoHandlers {
   const drafts = new DraftRepo(db)
   const memory = new MemoryRepo(db)
   return {
-    [ACTION_COMPLETE_THREAD]: ({ threadId, previousStatus }) => triage.reopen(threadId, previousStatus),
+    [ACTION_COMPLETE_THREAD]: ({ threadId, previousStatus }) => {
+      if (triage.isCompleted(threadId)) triage.reopen(threadId, previousStatus) // else new mail has filed it anew
+    },
     [ACTION_SNOOZE_THREAD]: ({ threadId, previousSnoozedUntil }) => triage.setSnooze(threadId, previousSnoozedUntil),
     [ACTION_HIDE_THREAD]: ({ threadId, previousHiddenAt }) => triage.setHidden(threadId, previousHiddenAt),
     [ACTION_MARK_UNREAD]: ({ threadId, previousMarkedUnreadAt }) =>
       triage.setMarkedUnread(threadId, previousMarkedUnreadAt),
 
     [ACTION_CREATE_TASK]: ({ taskId }) => tasks.remove(taskId),
-    [ACTION_COMPLETE_TASK]: ({ taskId, previousStatus }) => tasks.reopen(taskId, previousStatus),
+    [ACTION_COMPLETE_TASK]: ({ taskId, previousStatus }) => {
+      if (tasks.byId(taskId)?.completed_at) tasks.reopen(taskId, previousStatus) // else it is open again already
+    },
     [ACTION_REOPEN_TASK]: ({ taskId, completedAt }) => tasks.restoreCompleted(taskId, completedAt),
     [ACTION_REASSIGN_TASK]: ({ taskId, previousOwner, previousStatus }) => {
       tasks.setOwner(taskId, previousOwner)

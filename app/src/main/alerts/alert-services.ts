@@ -1,6 +1,7 @@
 import type { ReviewedThread } from '@tolvane/agents/reviewer/reviewer.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
 import { loggableError } from '@tolvane/core/failure-text.ts'
+import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
 import { RemoteNotificationOutboxRepo } from '@tolvane/core/repos/settings/remote-notifications.ts'
 import { SettingsRepo } from '@tolvane/core/repos/settings/settings.ts'
 import type { SecretStore } from '@tolvane/core/secret-store.ts'
@@ -48,18 +49,26 @@ export function alertServices(db: Db, outside: Outside, credentials: SecretStore
     outboxDelivery,
     remoteAlerts,
     remoteChannel: new RemoteChannel({ ...shared, network: outside, delivery: outboxDelivery, openLink }),
-    notifyReviewed(threads) {
-      if (threads.length === 0 || !db.open) return
+    notifyReviewed(reviewed) {
+      if (reviewed.length === 0 || !db.open) return
       try {
+        const threads = stillOpen(reviewed, new TriageRepo(db))
+        if (threads.length === 0) return
+        remoteAlerts.queueReviewed(threads).catch((error) => {
+          console.error('[remote-notify] could not queue reviewed mail:', loggableError(error))
+        })
         reportToasts(notifier.afterReview(threads))
       } catch (error) {
         console.error('[notify] failed:', loggableError(error))
       }
-      remoteAlerts.queueReviewed(threads).catch((error) => {
-        console.error('[remote-notify] could not queue reviewed mail:', loggableError(error))
-      })
     },
   }
+}
+
+/** A long drain can take an hour, in which mail comes in and the user works. Of several judgements the last counts. */
+function stillOpen(reviewed: readonly ReviewedThread[], triage: TriageRepo): ReviewedThread[] {
+  const latest = new Map(reviewed.map((thread) => [thread.threadId, thread]))
+  return [...latest.values()].filter(({ threadId }) => !triage.isCompleted(threadId))
 }
 
 function reportToasts({ toasted, suppressed, summary }: ReturnType<Notifier['afterReview']>): void {

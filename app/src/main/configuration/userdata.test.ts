@@ -105,6 +105,16 @@ test('the start goes on whatever becomes of it, and the log says so', () => {
   ])
 })
 
+test('what the user deletes to begin anew does not come over a second time', () => {
+  vi.spyOn(console, 'log').mockImplementation(() => {})
+  fill(from, OLD)
+  carryOverPreviousUserData(to)
+  for (const name of ['store.key', 'tolvanemail.db']) rmSync(path.join(to, name))
+  carryOverPreviousUserData(to)
+  expect(Object.keys(filesOf(to))).not.toContain('store.key')
+  expect(Object.keys(filesOf(to))).not.toContain('tolvanemail.db')
+})
+
 test('only the database and its own files change their names', () => {
   const names = ['harlune.db-journal', 'harlune.db.backup', 'harlune.db-old', 'Harlune.db', 'store.key']
   expect(names.map((name) => renamed(name, db))).toEqual(['tolvanemail.db-journal', ...names.slice(1)])

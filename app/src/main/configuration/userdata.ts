@@ -9,6 +9,7 @@ import {
   renameSync,
   rmSync,
   statSync,
+  writeFileSync,
 } from 'node:fs'
 import path from 'node:path'
 import { DB_FILE_ENDINGS } from '@tolvane/core/db/store.ts'
@@ -35,12 +36,21 @@ export interface MigrationResult {
   readonly reason?: string
 }
 
-/** Brings the data of the former product over, once. A failure costs nothing but the mirror, which fills again. */
+/** Lies among the user's files once the former ones have come over. */
+const CARRIED_MARK = 'carried-over'
+
+/**
+ * Brings the data of the former product over, once. A failure costs nothing but the mirror, which fills again. Who deletes
+ * a store that doesn't open, to start afresh, must not get the same one back.
+ */
 export function carryOverPreviousUserData(userData: string): void {
   const from = path.join(path.dirname(userData), PREVIOUS_APP_NAME)
+  const mark = path.join(userData, CARRIED_MARK)
+  if (existsSync(mark)) return
   try {
     const { copied } = migrateUserData({ from, to: userData, db: { from: PREVIOUS_DB_FILE, to: DB_FILE } })
     if (copied.length === 0) return
+    writeFileSync(mark, '')
     console.log(`[userdata] carried ${copied.length} file(s) over from ${from}: ${copied.join(', ')}`)
     console.log(
       '[userdata] the old directory is left in place. On macOS and Linux the sealed store key may not open under the new app name — if it does not, that copy is the way back.',

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { MailProvider } from '#shared/views/connection.ts'
+import { SealedFile } from '../secrets/sealed-file.ts'
 import { configuredApp, GOOGLE_IDS, GRAPH_IDS, type MailboxApp, mailboxApp } from '../session/testing/mailbox-app.ts'
 
 const MINUTE_MS = 60_000
@@ -167,6 +168,30 @@ test.each(PROVIDERS)('disconnecting a %s mailbox shows at once, and signing in a
   await expect.poll(() => app.ask('connectionStatus')).toMatchObject(awaitsSignIn)
 
   await app.ask('connectMailbox', provider)
+  expect((await app.ask('connectionStatus')).sync.requiresReconnect).toBe(false)
+})
+
+test('a mailbox whose grant could not be dropped is followed as before', async () => {
+  const app = await configuredApp()
+  await app.ask('connectMailbox', 'google')
+  await app.passEnded()
+  vi.spyOn(SealedFile.prototype, 'clear').mockRejectedValueOnce(new Error('The file is in use.'))
+  await expect(app.ask('disconnectOutlook')).rejects.toThrow('The file is in use.')
+  await app.passEnded()
+  app.gmail.mailbox.add({ subject: 'Later' })
+  await app.process.clock.advance(2 * MINUTE_MS)
+  await expect.poll(() => app.ask('mailboxCount')).toBe(1)
+})
+
+test('a mailbox that is connected while another one is being disconnected stays connected', async () => {
+  const app = await configuredApp()
+  await app.ask('connectMailbox', 'google')
+  const dropped = Promise.withResolvers<void>()
+  vi.spyOn(SealedFile.prototype, 'clear').mockReturnValueOnce(dropped.promise)
+  const disconnecting = app.ask('disconnectOutlook')
+  await app.ask('connectMailbox', 'microsoft')
+  dropped.resolve()
+  await disconnecting
   expect((await app.ask('connectionStatus')).sync.requiresReconnect).toBe(false)
 })
 

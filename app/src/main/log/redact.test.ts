@@ -23,6 +23,7 @@ test.each([
   ['sent bearer  S3CRET.S3CRET-_~+/= and left', 'sent Bearer [redacted] and left'],
   ['access_token: Bearer S3CRET', 'access_token: [redacted] [redacted]'],
   ['no mailbox S3CRET@mail.example.com, <s3cret%x@a-b.co>', 'no mailbox [email redacted], <[email redacted]>'],
+  ['to s3crét.müller@exämple.com', 'to [email redacted]'],
   ['3 cookies, 2 tokens: api_keys=4', '3 cookies, 2 tokens: api_keys=4'],
 ])('%s', (text, expected) => {
   const redacted = redact(text)

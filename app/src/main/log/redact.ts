@@ -10,7 +10,7 @@ export function redact(text: string): string {
 }
 
 const BEARER = /\bBearer\s+[\w.~+/=-]+/gi
-const MAIL_ADDRESS = /[a-z0-9._%+-]{1,64}@[a-z0-9.-]{1,255}\.[a-z]{2,}\b/gi
+const MAIL_ADDRESS = /[\p{L}\p{M}\p{N}._%+-]{1,64}@[\p{L}\p{M}\p{N}.-]{1,255}\.[\p{L}\p{M}]{2,}/gu
 
 /** A credential's name and what stands between it and the value, in JSON, in JSON within JSON, in headers, in prose. */
 const NAMED_SECRET =

@@ -52,7 +52,7 @@ export class ProviderPages {
 
   /** Fetches the next page. Whoever asks for the same list meanwhile gets the same page. */
   async hydrate(account: AccountRow, query: MailboxQuery, isNewVisit = false): Promise<MailboxHydrationView> {
-    const source = await this.#browsableSource()
+    const source = await this.#browsableSource(account)
     if (!source) return { added: 0, complete: false, localCacheOnly: true }
     const list = providerList(query)
     const key = keyOf(account, list)
@@ -85,10 +85,11 @@ export class ProviderPages {
     return this.#mailbox.count(account.id, query)
   }
 
-  /** Null when no page can be had now. */
-  async #browsableSource(): Promise<BrowsableSource | null> {
+  /** Null when no page can be had now, or the user has connected another mailbox meanwhile: its mail is not this one's. */
+  async #browsableSource({ id }: AccountRow): Promise<BrowsableSource | null> {
     const source = this.#source()
-    if (!source || !canBrowse(source) || !this.#isOnline()) return null
+    const isConnected = new AccountRepo(this.#db).primary()?.id === id
+    if (!source || !canBrowse(source) || !isConnected || !this.#isOnline()) return null
     return (await source.capabilities()).remoteSearch === 'available' ? source : null
   }
 

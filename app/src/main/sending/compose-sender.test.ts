@@ -126,6 +126,16 @@ test.each<[string, (app: App) => unknown]>([
   expect(app.mailbox.deliveries).toEqual([])
 })
 
+test.each(PROVIDERS)('a forward from a %s mailbox does not leave without what it forwards', async (provider) => {
+  const app = await composingApp(provider)
+  const draft = app.write('forward')
+  app.db.exec(`UPDATE message SET deleted_at = 'now'`)
+  app.pressSend(draft)
+  const lastError = 'The message this forwards is no longer in the mailbox.'
+  expect(await outcome(app, draft)).toMatchObject({ state: 'editing', lastError })
+  expect(app.mailbox.deliveries).toEqual([])
+})
+
 const FAULTS: readonly Fault[] = ['no answer', 'answer lost', { status: 400 }, { status: 503 }]
 
 test.each(PROVIDERS)('whatever request of a %s mailbox fails, the mail goes out once', async (provider) => {

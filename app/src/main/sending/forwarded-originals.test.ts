@@ -81,6 +81,15 @@ test.each<[string | RegExp, (app: App, id: string) => unknown]>([
   expect(app.compose.mustById(draft.id)).toMatchObject({ includeOriginalAttachments: false, attachments: [] })
 })
 
+test.each([
+  ['Plan\nfor May.pdf', 'Plan_for May.pdf'],
+  [' ', 'attachment'],
+])('a file that its sender named %j is forwarded as %j', async (given, filename) => {
+  const { app, draft } = await startForward()
+  app.db.prepare('UPDATE message_attachment SET filename = ? WHERE is_inline = 0').run(given)
+  expect(await save(app, draft.id, draft.revision, on)).toMatchObject({ attachments: [{ filename }] })
+})
+
 test('a save is stored before it waits for anything', async () => {
   const { app, draft, requests } = await startForward()
   const saved = save(app, draft.id, draft.revision, { bodyText: 'Last words' })

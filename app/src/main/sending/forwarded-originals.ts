@@ -5,6 +5,7 @@ import type { ComposeAttachmentInput } from '@tolvane/core/repos/compose/compose
 import type { ComposeDraft } from '@tolvane/core/repos/compose/compose-draft.ts'
 import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
 import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
+import { plainFilename } from '#shared/text/file-names.ts'
 import type { SaveComposeDraftRequest } from '#shared/views/compose.ts'
 import { type ComposeSourceRow, composeSource } from './compose-source.ts'
 
@@ -67,7 +68,7 @@ async function originalsOf(
   return Promise.all(
     files.map(async ({ provider_attachment_id, filename, mime_type }) => ({
       source: 'forwarded',
-      filename,
+      filename: plainFilename(filename).trim() || 'attachment', // the sender named it, and the user can't mend that
       ...(mime_type && { mimeType: mime_type }),
       content: await fetchAttachment(messageId, provider_attachment_id),
     })),

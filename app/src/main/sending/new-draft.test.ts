@@ -70,6 +70,7 @@ test.each([
   ['forward', 'Re: Offer', 'Fwd: Re: Offer'],
   ['forward', 'FW: Offer', 'FW: Offer'],
   ['forward', 'fwd: Offer', 'fwd: Offer'],
+  ['reply', 'Offer\r\nfor May', 'Re: Offer for May'],
 ] as const)('the subject of a %s to %j', (mode, received, subject) => {
   receive(db, { threadId: 't', subject: received })
   expect(composeDraftInput(db, { mode, threadId: 't' }, account).subject).toBe(subject)

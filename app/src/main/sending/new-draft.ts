@@ -72,7 +72,8 @@ function uniqueComposeAddresses(addresses: readonly ComposeAddress[], excluded: 
 }
 
 /** What a mail of that mode is called, after the one that it answers or forwards. */
-export function composeSubject(mode: ComposeMode, subject: string): string {
+export function composeSubject(mode: ComposeMode, original: string): string {
+  const subject = original.replace(/[\r\n]+/g, ' ') // no mail leaves with a line break there, and the composer shows none
   if (mode === 'new') return subject
   if (mode === 'forward') return /^fwd?:/i.test(subject) ? subject : `Fwd: ${subject}`
   return /^re:/i.test(subject) ? subject : `Re: ${subject}`

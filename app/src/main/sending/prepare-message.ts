@@ -12,10 +12,12 @@ import { buildOutgoingMessage } from './outgoing-message.ts'
 /** Gathers what the draft becomes when it leaves. It changes nothing, so a failure leaves everything as it was. */
 export async function prepareMessage(db: Db, draft: ComposeDraft, mailSource: MailSource): Promise<OutgoingMessage> {
   if (!(await canSendFrom(mailSource))) throw new Error('Reconnect this mailbox to grant sending access.')
+  const source = composeSource(db, draft.threadId, draft.sourceMessageId)
+  if (!source && draft.mode === 'forward') throw new Error('The message this forwards is no longer in the mailbox.')
   return buildOutgoingMessage({
     draft,
     from: ownAddress(db, draft.accountId),
-    source: composeSource(db, draft.threadId, draft.sourceMessageId),
+    source,
     conversation: draft.threadId === null ? null : new MailboxRepo(db).conversation(draft.threadId),
     signature: new SettingsRepo(db).signature(draft.accountId),
     attachments: attachmentsOf(db, draft),

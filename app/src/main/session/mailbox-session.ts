@@ -128,9 +128,15 @@ export class MailboxSession {
   async disconnect(): Promise<void> {
     const account = this.#accounts.primary()
     if (!account) return
+    const mailbox = this.#mailbox // the user may have connected another one by the end
     this.stop() // nothing may use the grant while it is dropped
-    await signOutOf(account, this.#mailbox?.clients ?? this.#clients)
-    this.#mailbox?.sync.awaitSignIn()
+    try {
+      await signOutOf(account, mailbox?.clients ?? this.#clients)
+    } catch (error) {
+      this.start() // still signed in
+      throw error
+    }
+    mailbox?.sync.awaitSignIn()
   }
 
   /** For the start: takes up what the last process did not finish. */

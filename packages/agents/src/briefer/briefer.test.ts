@@ -105,3 +105,12 @@ test('without anything judged there is no brief, and no call', async () => {
   expect(await briefer.generate()).toBeNull()
   expect(requests).toEqual([])
 })
+
+test('who asks for a brief that is being written gets that one', async () => {
+  const { briefer, requests, judge } = briefing({ narrative: 'One.' }, { narrative: 'Two.' })
+  judge('Lease', {})
+  const both = await Promise.all([briefer.generate(), briefer.generate()])
+  expect(both.map((brief) => brief?.narrative)).toEqual(['One.', 'One.'])
+  expect((await briefer.generate())?.narrative).toBe('Two.')
+  expect(requests).toHaveLength(2)
+})

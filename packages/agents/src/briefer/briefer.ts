@@ -61,6 +61,7 @@ export class Briefer {
   readonly #drafts: DraftRepo
   readonly #compose: ComposeRepo
   readonly #now: () => Date
+  #writing: { readonly forDate: string; readonly brief: Promise<Brief | null> } | undefined
 
   constructor(options: BrieferOptions) {
     this.#options = options
@@ -77,8 +78,20 @@ export class Briefer {
     return stored && this.#toBrief(stored)
   }
 
-  /** Takes the place of the day's earlier brief. Null: nothing has been judged, so there is nothing to tell. */
-  async generate(forDate = localDay(this.#now())): Promise<Brief | null> {
+  /**
+   * Takes the place of the day's earlier brief. Null: nothing has been judged, so there is nothing to tell. Whoever asks while
+   * it is being written gets that one: each costs a call.
+   */
+  generate(forDate = localDay(this.#now())): Promise<Brief | null> {
+    if (this.#writing?.forDate === forDate) return this.#writing.brief
+    const brief = this.#write(forDate).finally(() => {
+      this.#writing = undefined
+    })
+    this.#writing = { forDate, brief }
+    return brief
+  }
+
+  async #write(forDate: string): Promise<Brief | null> {
     const { db, journal, provider, profile } = this.#options
     const snapshotAt = this.#now().toISOString()
     const rows = this.#queue()

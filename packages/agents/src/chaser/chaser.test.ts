@@ -52,10 +52,15 @@ test('what is owed is asked for once, and undo lets it be asked for again', asyn
   expect(drafts.live()).toEqual([])
 })
 
-test('work that is finished while the model thinks gets no nudge', async () => {
+test.each<[string, (tasks: TaskRepo, id: string) => void]>([
+  ['finished', (tasks, id) => tasks.complete(id)],
+  ['given to somebody else', (tasks, id) => tasks.setOwner(id, 'Ben')],
+  ['given more time', (tasks, id) => tasks.setDue(id, '2026-04-01')],
+])('work that is %s while the model thinks gets no nudge', async (_, change) => {
   const { mailbox, model, chaser, tasks, owed, drafts } = chasing()
   const id = owed('Send the list', '2026-03-02')
-  model.next({ says: nudge('Where is it?'), meanwhile: () => void tasks.complete(id) })
+  model.know('Send the list', nudge('Where is it?'))
+  model.next({ meanwhile: () => change(tasks, id) })
   expect(await chaser.run()).toMatchObject({ scanned: 1, nudged: 0, skipped: 1, failed: 0 })
   expect(mailbox.summaries()).toEqual([])
   expect(drafts.live()).toEqual([])

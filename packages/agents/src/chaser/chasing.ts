@@ -111,9 +111,9 @@ export class Chasing implements AgentWork<TaskToChase, ChasedTask> {
     const outcome = { taskId, title: target.title, owner: target.owner, costCents: call.costCents }
     return db.transaction(() => {
       if (!threadMessageRevisionIsCurrent(db, threadId, revision)) return null
-      if (this.#tasks.byId(taskId)?.completed_at !== null) {
-        return { ...outcome, nudged: false, skipped: 'the work was finished meanwhile' }
-      }
+      const task = this.#tasks.byId(taskId)
+      const isStillOwed = task?.completed_at === null && task.owner === target.owner && task.due_at === target.dueAt
+      if (!isStillOwed) return { ...outcome, nudged: false, skipped: 'the task was finished or changed meanwhile' }
       if (isWritten) {
         this.#write(asked, verdict, call)
         return { ...outcome, nudged: true }

@@ -2,6 +2,7 @@ import { MEMORY_CATEGORIES, MEMORY_CONFIDENCES } from '@tolvane/core/repos/agent
 import type { SentMessage } from '@tolvane/core/repos/mail/mail.ts'
 import type { Profile } from '@tolvane/core/repos/settings/profile.ts'
 import { parseStored } from '@tolvane/core/stored-json.ts'
+import { textStart } from '@tolvane/core/text/text-start.ts'
 import type { CompletionRequest } from '@tolvane/providers/provider.ts'
 import { strictObject } from '../prompt/strict-schema.ts'
 
@@ -86,5 +87,5 @@ function recipients(toJson: string | null): string {
 }
 
 function clippedBody(body: string): string {
-  return body.length > MAX_BODY_CHARS ? `${body.slice(0, MAX_BODY_CHARS)}\n[…truncated]` : body
+  return body.length > MAX_BODY_CHARS ? `${textStart(body, MAX_BODY_CHARS)}\n[…truncated]` : body
 }

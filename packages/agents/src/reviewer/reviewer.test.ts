@@ -110,6 +110,16 @@ test('mail that comes while the model thinks makes its judgement worthless', asy
   expect(mailbox.summaries()).toHaveLength(1)
 })
 
+test('a thread that the user closes while the model thinks stays closed', async () => {
+  const { mailbox, model, reviewer, judgements, triage } = reviewing()
+  const rates = mailbox.receive('Rates')
+  model.know('Rates', RATES)
+  model.next({ meanwhile: () => void triage.complete(rates) })
+  expect(await reviewer.run()).toMatchObject({ reviewed: 1, failed: 0 })
+  expect(judgements(rates)).toEqual(['needs_decision'])
+  expect(triage.counts().all).toBe(0)
+})
+
 test('of the threads that are named, those are judged that wait for it, each once', async () => {
   const { mailbox, reviewer } = reviewing()
   const [done, first, second] = ['Done', 'First', 'Second'].map((subject) => mailbox.receive(subject))

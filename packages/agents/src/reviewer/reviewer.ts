@@ -136,6 +136,7 @@ export class Reviewer implements AgentWork<AskedThread, ReviewedThread> {
     const { urgency_score: urgencyScore, category, confidence, reasoning, safety } = judgement
     return db.transaction(() => {
       if (!threadMessageRevisionIsCurrent(db, threadId, revision)) return null
+      const wasClosed = this.#triage.isCompleted(threadId) // by the user, while the model thought
       const { id: classificationId, supersededId } = this.#triage.classify({
         threadId,
         urgencyScore,
@@ -146,6 +147,7 @@ export class Reviewer implements AgentWork<AskedThread, ReviewedThread> {
         deadlineAt: judgement.reply_by,
         safety,
       })
+      if (wasClosed) this.#triage.complete(threadId)
       const { memoryUsed, model, provider, inference, costCents } = call
       const actionId = journal.record({
         agent: this.id,

@@ -52,6 +52,8 @@ test('a long message is cut, but not one that just fits', () => {
   const fits = 'x'.repeat(2400)
   expect(renderThread([{ ...MESSAGE, body_text: fits }]).text).toContain(`${fits}\n<<<`)
   expect(renderThread([{ ...MESSAGE, body_text: `${fits}y` }]).text).toContain(`${fits}\n[…truncated]\n<<<`)
+  const emoji = `${fits.slice(1)}👍` // half of one is refused by the API, and with it the whole call
+  expect(renderThread([{ ...MESSAGE, body_text: emoji }]).text).toSatisfy((text: string) => text.isWellFormed())
 })
 
 test('of a long thread the newest messages are read, in their order', () => {

@@ -1,3 +1,4 @@
+import { textStart } from '@tolvane/core/text/text-start.ts'
 import { quotedLine, quotedText } from './quoted-text.ts'
 import type { PromptMessage } from './thread-messages.ts'
 
@@ -67,7 +68,7 @@ function content({ received_at, body_text, preview, attachment_text }: PromptMes
 
 function clipped(text: string, maxChars: number, note: string): string {
   const plain = text.replaceAll('\r', '').trim()
-  return quotedText(plain.length > maxChars ? `${plain.slice(0, maxChars)}\n${note}` : plain)
+  return quotedText(plain.length > maxChars ? `${textStart(plain, maxChars)}\n${note}` : plain)
 }
 
 function searchText(subject: string | null, messages: readonly PromptMessage[]): string {

@@ -1,3 +1,4 @@
+import { textStart } from '@tolvane/core/text/text-start.ts'
 import type { RenderedThread } from '../thread/render-thread.ts'
 
 export const SYSTEM_LIMIT_PROMPT_NOTE =
@@ -49,6 +50,6 @@ export function boundedContext(text: string, budget: number): Bounded<string> {
 
 function cutWith(text: string, budget: number, note: string, tidy: (kept: string) => string): Bounded<string> {
   const suffix = `\n\n${note}`
-  const kept = tidy(text.slice(0, Math.max(0, budget - suffix.length))).trimEnd()
+  const kept = tidy(textStart(text, Math.max(0, budget - suffix.length))).trimEnd()
   return { content: kept + suffix, limited: true }
 }

@@ -28,6 +28,8 @@ const HOSTILE: Record<string, string> = {
   'lists beside empty ones': `${'<ul>'.repeat(400)}${many('<ul></ul>')}`,
   'empty tables that are signatures': `${'<table><tbody class=signature><tr class=signature><td class=signature>'.repeat(400)}${many('<b> </b>')}`,
   'marks that open again in every paragraph': numbered((index) => `<p><b id=${index}>x`),
+  'signs within attributes': `${many('<a b=">" ')}>x`,
+  'cells never closed': many('<td> '),
   'many attributes': `<p ${numbered((index) => `a${index} `)}>x`,
   spaces: `x${many(' ')}x`,
   'line breaks': `x${many('<br>')}x`,

@@ -5,6 +5,12 @@ test.each([
   ['paragraphs', '<p>One\n   line</p><p>Two</p>', 'One line\n\nTwo'],
   ['blank lines', 'One<br><br><br><br><div></div>Two', 'One\n\nTwo'],
   ['two cells', '<table><tr><td>Total</td><td>53.19</td></tr></table>', 'Total\n53.19'],
+  [
+    'cells that are not closed',
+    '<table><tr><td><b>Total</b> <td>53.19<td><td>EUR<tr><td>Tax</table><dl><dt>a<dd>b</dl>',
+    '*Total*\n53.19\nEUR\nTax\n\na\nb',
+  ],
+  ['a list that never ends', '<ul><li>One</li><li>Two</li>Ana', '• One\n• Two\nAna'],
   ['a list', '<ul><li>One</li><li><p>Two</p></li></ul>', '• One\n• Two'],
   [
     'a link',
@@ -54,6 +60,7 @@ test.each([
     '<table><td style="mso-hide:all"><a href="https://a.example" style="mso-hide:all">Confirm</a></td></table><p style="mso-hide:all">Preheader</p>',
     'Confirm ( https://a.example )',
   ],
+  ['text on a faint background', '<p style="--tw-bg-opacity: 0.5">One</p><p style="opacity:0">None</p>', 'One'],
   ['small, but visible text', '<p style="font-size:0.9em">Small</p><p style="font-size:0px">None</p>', 'Small'],
   [
     'text whose wrapper has no font size',
@@ -68,6 +75,12 @@ test.each([
     '&&& É&EACUTE; &constructor; 😀 .',
   ],
   ['text without markup', 'a & b', 'a & b'],
+  ['signs that begin no tag', '<p>5 < 6 <3 and <b>7</b> > 2</p>', '5 < 6 <3 and *7* > 2'],
+  [
+    'a sign within an attribute',
+    '<a href="https://a.example/?t=a=" title="Home > Shop"><img alt=\'Shop "now" >\'></a> <p class="> "x" <i>it</i>',
+    'Shop "now" > ( https://a.example/?t=a= )\n\n"x" it',
+  ],
 ])('%s', (_name, html, text) => {
   expect(htmlToText(html)).toBe(text)
 })

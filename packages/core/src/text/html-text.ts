@@ -10,7 +10,7 @@ import { BUTTON_PARTS, FONT_SIZE, HIDDEN_FROM_OUTLOOK, HIDDEN_STYLE, NO_FONT_SIZ
  */
 export function htmlToText(html: string): string {
   const part = firstPart(html)
-  const content = withoutDiscarded(withoutComments(part.isCut ? part.html + CLOSINGS : part.html))
+  const content = withoutDiscarded(withPlainTagEnds(withoutComments(part.isCut ? part.html + CLOSINGS : part.html)))
   // A mail that hides all it says is still better read than blank.
   const text = laidOut(withoutHidden(content)) || laidOut(content)
   return part.isCut ? `${text}\n\n${END_IS_MISSING}`.trim() : text
@@ -33,6 +33,14 @@ function withoutComments(html: string): string {
     done = end + 3
   }
   return parts.join('') + html.slice(done)
+}
+
+/** A tag whose quotes are whole. Each of its parts begins with a sign that no other can take, so it is read once. */
+const QUOTING_TAG = /<[a-z][^<>"']*(?:(?:"[^"<]*"|'[^'<]*')[^<>"']*)+>/gi
+
+/** All that follows takes the next ">" for a tag's end, also the one in `alt="Shop now >"`. */
+function withPlainTagEnds(html: string): string {
+  return html.replace(QUOTING_TAG, (tag) => `${tag.slice(0, -1).replaceAll('>', '&gt;')}>`)
 }
 
 const DISCARDED = ['script', 'style', 'head', 'title', 'noscript', 'template', 'svg']
@@ -78,11 +86,17 @@ const LINE_EDGE = '\v'
 
 const BREAK = /<br\b[^>]*>/gi
 const ITEM_OPEN = /<li\b[^>]*>/gi
+const ITEM_CLOSE = /<\/li\s*>/gi
 const BLOCK =
-  /<\/?(?:p|div|h[1-6]|ul|ol|dl|blockquote|pre|section|article|aside|header|footer|nav|main|figure|figcaption|address|form|fieldset|hr|center|body|html)\b[^>]*>/gi
+  /<\/?(?:p|div|h[1-6]|ul|ol|dl|blockquote|pre|section|article|aside|header|footer|nav|main|figure|figcaption|address|form|fieldset|details|summary|hr|center|body|html)\b[^>]*>/gi
 const CELL_CLOSE = /<\/(?:td|th|dt|dd|caption)\s*>/gi
+/** It need not be written: the next cell then begins right behind the words of this one. */
+const CELL_OPEN = /<(?:td|th|dt|dd)\b[^>]*>/gi
+const CELL_START = '\f'
+const CELL_START_BEHIND_WORDS = /(?<=\S *)\f/g
 const FRAME = /<\/?(?:table|thead|tbody|tfoot|tr|colgroup)\b[^>]*>/gi
-const TAG = /<[^>]*>/g
+/** Before anything else, as in "2 < 3", the sign is text. */
+const TAG = /<[a-z/!?][^>]*>/gi
 const ENTITY = /&(#\d{1,7}|#x[\da-f]{1,6}|[a-z][a-z\d]{1,31});/gi
 
 function laidOut(html: string): string {
@@ -93,10 +107,12 @@ function laidOut(html: string): string {
   text = withStress(text)
   text = replaceTags(text, BREAK, '\n')
   text = replaceTags(text, ITEM_OPEN, '\n• ')
+  text = replaceTags(text, ITEM_CLOSE, LINE_EDGE)
   text = replaceTags(text, BLOCK, '\n\n')
   text = replaceTags(text, CELL_CLOSE, '\n')
+  text = replaceTags(text, CELL_OPEN, CELL_START)
   text = replaceTags(text, FRAME, '\n')
-  text = replaceTags(text, TAG, '')
+  text = replaceTags(text, TAG, '').replace(CELL_START_BEHIND_WORDS, '\n')
   // Decoded after the last tag is gone: an encoded "<" is text.
   text = text.replace(ENTITY, decodeEntity)
   return text

@@ -1,3 +1,5 @@
+import { textStart } from './text-start.ts'
+
 /** Longer markup would keep everybody else in the process waiting for seconds. */
 const READ_LENGTH = 2 * 1024 * 1024
 
@@ -9,7 +11,7 @@ export function firstPart(html: string): { readonly html: string; readonly isCut
   if (html.length <= READ_LENGTH) return { html, isCut: false }
   const words = html.replace(WRITTEN_PICTURE, '$1$2')
   const isCut = words.length > READ_LENGTH
-  return { html: isCut ? words.slice(0, READ_LENGTH).replace(/<\/?$/, '') : words, isCut } // a "<" at the very end is text
+  return { html: isCut ? textStart(words, READ_LENGTH).replace(/<\/?$/, '') : words, isCut } // a "<" at the very end is text
 }
 
 /** The last words of a mail that was cut. */

@@ -15,7 +15,7 @@ interface Style {
 const BLOCKS = new Set(
   (
     'p div li tr td th ul ol dl dt dd table caption h1 h2 h3 h4 h5 h6 blockquote pre hr section article aside header ' +
-    'footer nav main figure figcaption address fieldset legend center'
+    'footer nav main figure figcaption address fieldset legend details summary center'
   ).split(' '),
 )
 

@@ -11,11 +11,7 @@ export function cellsOf(row: HtmlElement): HtmlElement[] {
 }
 
 /** The elements of that name, in order. Only those that `isOpen` accepts are looked into. */
-export function elementsBelow(
-  parent: HtmlElement,
-  tagName: string,
-  isOpen: (element: HtmlElement) => boolean,
-): HtmlElement[] {
+function elementsBelow(parent: HtmlElement, tagName: string, isOpen: (element: HtmlElement) => boolean): HtmlElement[] {
   const found: HtmlElement[] = []
   const steps: HtmlNode[] = []
   const enter = ({ childNodes }: HtmlElement) => {

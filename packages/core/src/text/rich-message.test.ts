@@ -74,6 +74,11 @@ test.each<[string, string, RichMessageBlock[]]>([
     [list('Fruit\nApple\nPear')],
   ],
   ['a list beside the items', '<ul><li>Fruit</li><ul><li>Apple</li></ul></ul>', [list('Fruit', 'Apple')]],
+  [
+    'a list that never ends',
+    '<ul><li>One</li> <br> <li>Two</li><p>See you</p><ul><li>Three</li></ul>Ana',
+    [list('One', 'Two'), paragraph('See you'), list('Three'), paragraph('Ana')],
+  ],
   ['a list without items', '<ul><p>Indented</p></ul>', [paragraph('Indented')]],
   [
     'tables',

@@ -1,10 +1,10 @@
-import type { HtmlElement, HtmlNode, HtmlParent } from './html-tree.ts'
+import type { HtmlElement, HtmlNode } from './html-tree.ts'
 import { END_IS_MISSING, firstPart } from './long-mail.ts'
 import { isEmpty, QUOTE_DEPTH } from './rich-message-blocks.ts'
 import { isElement, isSignature, keepsLinesInside } from './rich-message-elements.ts'
 import { inlineSpans } from './rich-message-inline.ts'
 import { compactSpans } from './rich-message-spans.ts'
-import { cellsOf, elementsBelow, layoutTables, rowsOf } from './rich-message-tables.ts'
+import { cellsOf, layoutTables, rowsOf } from './rich-message-tables.ts'
 import type { RichMessageBlock, RichMessageBody, RichMessageCell, RichMessageSpan } from './rich-message-types.ts'
 import { visibleTree } from './visible-tree.ts'
 
@@ -24,7 +24,7 @@ export function richMessageBody(html: string): RichMessageBody | undefined {
   const blocks: RichMessageBlock[] = []
   const part = firstPart(html)
   const root = visibleTree(part.html)
-  addBlocks(root, { depth: 0, quotes: 0, keepsLines: false, layoutTables: layoutTables(root) }, blocks)
+  addBlocks(root.childNodes, { depth: 0, quotes: 0, keepsLines: false, layoutTables: layoutTables(root) }, blocks)
   if (part.isCut) blocks.push({ kind: 'paragraph', spans: [{ kind: 'text', text: END_IS_MISSING, italic: true }] })
   return blocks.length > 0 ? { version: 1, blocks } : undefined
 }
@@ -42,8 +42,8 @@ interface Place {
 const ELEMENT_DEPTH = 500
 
 /**
- * A list or table without content was read in vain and its inside is read again, so it counts for many levels. Else
- * empty tables inside one another would have the same text read hundreds of times.
+ * A table without content was read in vain and its inside is read again, so it counts for many levels. Else empty tables
+ * inside one another would have the same text read hundreds of times.
  */
 const REREAD_LEVELS = 50
 
@@ -52,16 +52,16 @@ const CONTAINERS = new Set('html body main article section aside header footer a
 const BLOCKS = new Set([...CONTAINERS, ...'h1 h2 h3 h4 h5 h6 p pre ul ol table blockquote hr'.split(' ')])
 
 /**
- * Adds the parent's block elements as they come, and what lies between them as paragraphs. All levels write into one
- * list: handing lists up would copy the same blocks once a level.
+ * Adds the block elements among the nodes as they come, and what lies between them as paragraphs. All levels write into
+ * one list: handing lists up would copy the same blocks once a level.
  */
-function addBlocks(parent: HtmlParent, place: Place, blocks: RichMessageBlock[]): void {
+function addBlocks(nodes: readonly HtmlNode[], place: Place, blocks: RichMessageBlock[]): void {
   let run: HtmlNode[] = []
   const endRun = () => {
     add({ kind: 'paragraph', spans: spansOf(run, place) }, blocks)
     run = []
   }
-  for (const node of parent.childNodes) {
+  for (const node of nodes) {
     if (place.depth < ELEMENT_DEPTH && isElement(node) && isBlock(node)) {
       endRun()
       addBlock(node, placeIn(node, place), blocks)
@@ -89,7 +89,7 @@ function addBlock(element: HtmlElement, place: Place, blocks: RichMessageBlock[]
   else if (tagName === 'hr') add({ kind: 'rule' }, blocks)
   else if (tagName === 'p') add({ kind: 'paragraph', spans: spansOf(childNodes, place) }, blocks)
   else if (tagName === 'pre') add({ kind: 'paragraph', spans: spansOf(childNodes, place, true) }, blocks)
-  else if (CONTAINERS.has(tagName)) addBlocks(element, place, blocks)
+  else if (CONTAINERS.has(tagName)) addBlocks(childNodes, place, blocks)
   else add({ kind: 'heading', level: headingLevel(tagName), spans: spansOf(childNodes, place) }, blocks)
 }
 
@@ -100,34 +100,64 @@ function headingLevel(tagName: string): 1 | 2 | 3 {
 
 function addEnclosed(kind: 'quote' | 'signature', element: HtmlElement, place: Place, blocks: RichMessageBlock[]) {
   if (place.quotes === QUOTE_DEPTH) {
-    addBlocks(element, place, blocks)
+    addBlocks(element.childNodes, place, blocks)
   } else {
     const enclosed: RichMessageBlock[] = []
-    addBlocks(element, { ...place, quotes: place.quotes + 1 }, enclosed)
+    addBlocks(element.childNodes, { ...place, quotes: place.quotes + 1 }, enclosed)
     add({ kind, blocks: enclosed }, blocks)
   }
 }
 
+/** What stands beside the items is read as well. Where the list's end is missing, that is the whole rest of the mail. */
 function addList(list: HtmlElement, place: Place, blocks: RichMessageBlock[]): void {
-  // Many mail programs put a nested list beside the items, not into one: its items join the list.
-  const items = elementsBelow(list, 'li', ({ tagName }) => tagName === 'ul' || tagName === 'ol')
-    .map((item) => spansOf(item.childNodes, placeIn(item, place)))
-    .filter((item) => item.length > 0)
-  if (items.length > 0) blocks.push({ kind: 'list', ordered: list.tagName === 'ol', items })
-  else addBlocks(list, { ...place, depth: place.depth + REREAD_LEVELS }, blocks)
+  let items: RichMessageSpan[][] | null = null
+  let others: HtmlNode[] = []
+  const endOthers = () => {
+    const before = blocks.length
+    addBlocks(others, place, blocks)
+    others = []
+    if (blocks.length > before) items = null // it was more than white space between two items
+  }
+  for (const node of listContent(list)) {
+    if (!isElement(node) || node.tagName !== 'li') {
+      others.push(node)
+      continue
+    }
+    endOthers()
+    const item = spansOf(node.childNodes, placeIn(node, place))
+    if (item.length === 0) continue
+    if (!items) {
+      items = []
+      blocks.push({ kind: 'list', ordered: list.tagName === 'ol', items })
+    }
+    items.push(item)
+  }
+  endOthers()
+}
+
+/** Many mail programs put a nested list beside the items, not into one: what it holds joins the list. */
+function listContent(list: HtmlElement): HtmlNode[] {
+  const found: HtmlNode[] = []
+  const steps: HtmlNode[] = [list]
+  for (let node = steps.pop(); node; node = steps.pop()) {
+    if (!isElement(node) || !['ul', 'ol'].includes(node.tagName)) found.push(node)
+    else for (let index = node.childNodes.length - 1; index >= 0; index--) steps.push(node.childNodes[index])
+  }
+  return found
 }
 
 function addTable(table: HtmlElement, place: Place, blocks: RichMessageBlock[]): void {
   const rows = rowsOf(table)
   if (place.layoutTables.has(table)) {
-    for (const row of rows) for (const cell of cellsOf(row)) addBlocks(cell, placeIn(cell, placeIn(row, place)), blocks)
+    for (const row of rows)
+      for (const cell of cellsOf(row)) addBlocks(cell.childNodes, placeIn(cell, placeIn(row, place)), blocks)
     return
   }
   const filledRows = rows
     .map((row) => ({ cells: filledCells(row, placeIn(row, place)) }))
     .filter(({ cells }) => cells.length > 0)
   if (filledRows.length > 0) blocks.push({ kind: 'table', rows: filledRows })
-  else addBlocks(table, { ...place, depth: place.depth + REREAD_LEVELS }, blocks)
+  else addBlocks(table.childNodes, { ...place, depth: place.depth + REREAD_LEVELS }, blocks)
 }
 
 function filledCells(row: HtmlElement, place: Place): RichMessageCell[] {

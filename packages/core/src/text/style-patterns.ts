@@ -1,9 +1,9 @@
 /**
  * Declarations by which senders hide an element with all that is in it: preheaders, tracking words. Any opacity that
- * begins with 0 counts, faint text included.
+ * begins with 0 counts, faint text included, but not that of a background or a border (`--tw-bg-opacity`).
  */
 export const HIDDEN_STYLE =
-  /display\s*:\s*none|visibility\s*:\s*hidden|opacity\s*:\s*0(?!\d)|max-height\s*:\s*0(?![\d.]*[1-9])/i
+  /display\s*:\s*none|visibility\s*:\s*hidden|(?<!-)opacity\s*:\s*0(?!\d)|max-height\s*:\s*0(?![\d.]*[1-9])/i
 
 /** Hides an element from Outlook alone. Only preheaders have it to be hidden from everybody. */
 export const HIDDEN_FROM_OUTLOOK = /mso-hide\s*:\s*all/i

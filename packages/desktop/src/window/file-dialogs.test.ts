@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { chmodSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
@@ -54,4 +55,20 @@ test('the program is told what is wanted, and a cancelled dialog gives nothing',
       '--file-filter=Text | *.txt *.md',
     ]),
   )
+})
+
+test('an open dialog ends with the application', async () => {
+  const mark = path.join(folder, 'process')
+  writeFileSync(
+    path.join(folder, 'zenity'),
+    `#!/bin/sh\necho $$ > '${mark}.new'\n/bin/mv '${mark}.new' '${mark}'\nexec /bin/sleep 60\n`,
+  )
+  chmodSync(path.join(folder, 'zenity'), 0o755)
+  const program = `
+    const { FileDialogs } = await import(${JSON.stringify(new URL('./file-dialogs.ts', import.meta.url).href)})
+    new FileDialogs().saveFile({}, { proposedName: 'note.txt' })
+    setInterval(() => fs.existsSync(${JSON.stringify(mark)}) && process.exit(), 10)`
+  execFileSync(process.execPath, ['--input-type=module', '--eval', `import fs from 'node:fs';${program}`])
+  const dialog = Number(readFileSync(mark, 'utf8'))
+  await vi.waitFor(() => expect(() => process.kill(dialog, 0)).toThrow('ESRCH'), 10_000)
 })

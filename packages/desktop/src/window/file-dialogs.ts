@@ -59,10 +59,13 @@ function saveDialogs(title: string, proposal: string, filter?: FileFilter): Comm
 async function fromSystem(dialogs: readonly Command[]): Promise<string | null> {
   for (const [program, ...args] of dialogs) {
     const answer = await new Promise<string | null>((resolve) => {
-      execFile(program, args, { env: { ...process.env, ...DARK } }, (error, output) => {
+      const dialog = execFile(program, args, { env: { ...process.env, ...DARK } }, (error, output) => {
+        process.off('exit', close)
         const hasNotStarted = typeof error?.code === 'string' // else it is the program's exit code
         resolve(hasNotStarted ? null : error ? '' : output.replace(/\n$/, ''))
       })
+      const close = () => dialog.kill() // else it would stay on the screen, and nobody would hear its answer
+      process.on('exit', close)
     })
     if (answer !== null) return answer
   }

@@ -165,6 +165,28 @@ test('what is left in the box is there again, and what a screen suggests stands 
   ])
 })
 
+test('Enter takes a thread, and sends nothing, while the last one of a longer list was chosen before', async () => {
+  const hits = [1, 2, 3].map((place) => ({ threadId: `t${place}`, subject: `Plan ${place}` }))
+  bridge.answers.triageQueue = () => hits as never
+  await open()
+  const mention = () => {
+    type('@')
+    fireEvent.select(box())
+  }
+  mention()
+  await pass()
+  fireEvent.keyDown(box(), { key: 'ArrowUp' })
+  fireEvent.keyDown(box(), { key: 'Enter' })
+  await pass()
+  bridge.hold('triageQueue')
+  mention()
+  expect(screen.getAllByRole('option')).toHaveLength(2)
+  fireEvent.keyDown(box(), { key: 'Enter' })
+  await pass()
+  expect(bridge.calls('askVesk')).toEqual([])
+  expect(screen.getByText('2/5 sources')).toBeTruthy()
+})
+
 test('another conversation can be chosen while nothing is under way', async () => {
   const onPick = vi.fn()
   const about = { threadId, subject: 'Racks', turns: 2, lastAt: '2026-03-02T08:00:00.000Z', offered: 2 }

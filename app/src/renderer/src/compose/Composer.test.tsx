@@ -322,6 +322,10 @@ test('files come and go behind what was typed before them', async () => {
   expect(bridge.calls('addDroppedComposeAttachments')).toEqual([[stored.draft.id, 2, [dropped]]])
   expect(screen.getByRole('list', { name: 'Attachments' }).textContent).toBe('plan.pdf · 1.5 KBRemove')
   expect(screen.queryByText(/^Drop files/)).toBeNull()
+  const empty = { types: ['Files'], files: [] } // of a program that has none on the disk
+  fireEvent.dragOver(field('Message body'), { dataTransfer: empty })
+  fireEvent.drop(field('Message body'), { dataTransfer: empty })
+  expect(screen.queryByText(/^Drop files/)).toBeNull()
   await press('Remove plan.pdf')
   expect(stored.draft).toMatchObject({ bodyText: 'See the plan.', attachments: [] })
 
@@ -336,6 +340,31 @@ test('files come and go behind what was typed before them', async () => {
   expect(alerts()).toEqual(['The message this forwards is no longer in the mailbox.'])
   fireEvent.click(box) // a new try takes the old error away
   expect(alerts()).toEqual([])
+  await pass()
+  fireEvent.click(box) // the user thinks better of it before the files have come
+  saves[1]?.answer(stored.write({ includeOriginalAttachments: true }))
+  await pass()
+  expect([saves.length, box.checked]).toEqual([3, false])
+})
+
+test('a double click picks files once, and removes one', async () => {
+  const file = (id: string) =>
+    ({ id, source: 'local', filename: `${id}.pdf`, mimeType: null, sizeBytes: 1500, ready: true }) as const
+  const { stored, bridge } = await open(draftOf({ attachments: [file('plan'), file('offer')] }), { popout: true })
+  bridge.answers.removeComposeAttachment = (_, id) =>
+    stored.write({ attachments: stored.draft.attachments.filter((each) => each.id !== id) })
+  bridge.answers.pickComposeAttachments = () => stored.draft
+  const click = async (button: HTMLElement, detail: number) => {
+    fireEvent.mouseDown(button, { detail })
+    fireEvent.click(button, { detail })
+    await pass()
+  }
+  await click(control('Attach'), 1)
+  await click(control('Attach'), 2)
+  expect(bridge.calls('pickComposeAttachments')).toHaveLength(1)
+  await click(control('Remove plan.pdf'), 1)
+  await click(control('Remove offer.pdf'), 2)
+  expect(stored.draft.attachments.map(({ id }) => id)).toEqual(['offer'])
 })
 
 test('what Send adds is read when it is opened or may have changed, and missed by nobody when it can’t be', async () => {

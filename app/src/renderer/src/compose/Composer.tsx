@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react'
+import { useDoubleClicks } from '../hooks/use-double-clicks.ts'
 import { useKeptFocus } from '../hooks/use-kept-focus.ts'
 import { DraftEditor, type DraftEditorProps } from './DraftEditor.tsx'
 import { useComposeDraft } from './draft/use-compose-draft.ts'
@@ -31,6 +32,7 @@ export function Composer(props: ComposerProps) {
   const capability = useSendCapability()
   const section = useRef<HTMLElement>(null)
   useKeptFocus(section)
+  const clicks = useDoubleClicks() // the next file moves up when one is removed
   const { draft } = compose
   const isSent = draft?.state === 'sent'
   const isLine = draft ? isSent : compose.error !== '' // while it opens, it has the height that it will need
@@ -47,6 +49,7 @@ export function Composer(props: ComposerProps) {
       data-popout={popout}
       data-lines={isLine ? 'one' : 'many'}
       tabIndex={isSent ? -1 : undefined}
+      {...clicks}
     >
       {!draft && <OpeningLine error={compose.error} onRetry={compose.load} onClose={onClose} />}
       {draft && isSent && <SentLine draft={draft} onClose={popout ? undefined : onClose} />}

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useRef, useState } from 'react'
 import type { ComposeDraftView } from '#shared/views/compose.ts'
 import { Button } from '../components/Button.tsx'
+import { firstClick } from '../components/first-click.ts'
 import { TextArea } from '../components/TextArea.tsx'
 import { composeAutoFocus } from './auto-focus.ts'
 import type { EditorState } from './draft/editor-state.ts'
@@ -132,7 +133,7 @@ export function DraftEditor(props: DraftEditorProps) {
         <ComposerNotes draft={draft} error={error} capability={capability} />
         {question && <ConfirmRow {...question} onCancel={actions.dismissQuestion} />}
         <footer className="composer__actions">
-          <Button disabled={locked} onClick={files.attach}>
+          <Button disabled={locked} onClick={firstClick(files.attach)}>
             Attach
           </Button>
           {isUncertain && (

@@ -157,6 +157,7 @@ test('while mail comes in, the window keeps up with it', async () => {
 test('a search from the palette reaches the mail view once', async () => {
   await open()
   fireEvent.keyDown(document.body, { key: 'k', ctrlKey: true })
+  fireEvent.keyDown(document.body, { key: 'k', ctrlKey: true, repeat: true })
   expect(given.palette.open).toBe(true)
   act(() => given.palette.onSearchMail('invoice'))
   expect(given.inbox).toMatchObject({ routeFocus: '', searchRequest: { query: 'invoice' } })

@@ -13,7 +13,7 @@ export function usePalette(): Palette {
     const press = (event: KeyboardEvent) => {
       if ((event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 'k') {
         event.preventDefault()
-        setIsOpen((wasOpen) => !wasOpen)
+        if (!event.repeat) setIsOpen((wasOpen) => !wasOpen)
       } else if (event.key === 'Escape') setIsOpen(false)
     }
     window.addEventListener('keydown', press)

@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen } from '@testing-library/react'
+import { act, fireEvent, render, screen, within } from '@testing-library/react'
 import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
 import { useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -182,6 +182,19 @@ test('a new task stays in its form until it is stored', async () => {
   expect(held[0]?.args).toMatchObject([{ threadId: '2', title: 'Call Ana' }])
   await act(async () => held[0]?.answer('task'))
   expect(screen.queryByRole('dialog')).toBeNull()
+})
+
+test('a task that is being written stays when another is begun, and when that has been added', async () => {
+  await show()
+  await choose('2', 'New task…')
+  fireEvent.change(screen.getByLabelText('What has to happen'), { target: { value: 'Call Oslo' } })
+  await choose('3', 'New task…')
+  const other = within(screen.getByRole('dialog', { name: 'New task from Mail 3' }))
+  fireEvent.change(other.getByLabelText('What has to happen'), { target: { value: 'Call Lyon' } })
+  await act(async () => fireEvent.submit(other.getByLabelText('What has to happen')))
+  expect(bridge.calls('createTask')).toHaveLength(1)
+  expect(screen.getByRole('dialog', { name: 'New task from Mail 2' })).toBeTruthy()
+  expect(screen.getByLabelText<HTMLInputElement>('What has to happen').value).toBe('Call Oslo')
 })
 
 test('an added task can be removed from its notice', async () => {

@@ -52,7 +52,7 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
   const notice = useRowNotice(runner)
   const { failures } = useAgentFailures()
   const openRowChat = use(OpenRowChat)
-  const [newTask, setNewTask] = useState<MailRowPlace | null>(null)
+  const [newTasks, setNewTasks] = useState<readonly MailRowPlace[]>([]) // none takes the place of what is being written
   const latest = useLatest(options)
   const isOn = (agent: string) => isAgentOn(agents, agent)
 
@@ -87,13 +87,18 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
       await window.tolvane.undoAction(actionId)
       runner.report('Reversed')
     })
+  const otherTasks = ({ target }: MailRowPlace, all: readonly MailRowPlace[]) =>
+    all.filter((each) => each.target.threadId !== target.threadId)
+  const openTask = (place: MailRowPlace) => setNewTasks((all) => [...otherTasks(place, all), place])
+  const closeTask = (place: MailRowPlace) => setNewTasks((all) => otherTasks(place, all))
+
   const add = async (place: MailRowPlace, task: NewTask) => {
     const write = (threadId: string) => addTask({ ...task, threadId })
     const outcome = await runner.run([place.target.threadId], write, () => `Added “${task.title}”`, {
       feedback: 'caller',
     })
     if (outcome.state === 'error') throw new Error(outcome.text) // the form says it, with all that was typed
-    setNewTask(null)
+    closeTask(place)
     notice.tell(place, 'task', outcome, REMOVE_TASK)
   }
 
@@ -140,7 +145,7 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
       draftReply: () => ask('drafter', 'draft'),
       openChat: openRowChat && (() => chatFor(target, at)),
       extractTasks: () => ask('tasker', 'extract-tasks'),
-      newTask: () => setNewTask(place),
+      newTask: () => openTask(place),
       retryFailedItems: () => incident && retry(incident.id),
       markUnread: mark,
       snooze: () => carryOut(SNOOZE),
@@ -160,15 +165,15 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
       <>
         {runner.overlays}
         {notice.overlay}
-        {newTask && (
+        {newTasks.map((place) => (
           <NewTaskForm
-            key={newTask.target.threadId}
-            subject={newTask.target.subject}
-            at={newTask.at}
-            onSubmit={(task) => add(newTask, task)}
-            onClose={() => setNewTask(null)}
+            key={place.target.threadId}
+            subject={place.target.subject}
+            at={place.at}
+            onSubmit={(task) => add(place, task)}
+            onClose={() => closeTask(place)}
           />
-        )}
+        ))}
       </>
     ),
   }

@@ -59,10 +59,10 @@ export function SectionHeader(props: SectionHeaderProps) {
               className="app-sidebar__icon-button"
               aria-label={`Add a Mail mirror shortcut to ${title}`}
               title="Add a Mail mirror shortcut"
-              onClick={() => {
+              onClick={firstClick(() => {
                 edit.addItem()
                 onEdit(true) // the new row shows its name field
-              }}
+              })}
             >
               <SidebarIcon name="plus" size={14} />
             </button>

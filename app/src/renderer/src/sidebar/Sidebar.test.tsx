@@ -186,6 +186,26 @@ test('a section is edited, sorted and added to through its heading', async () =>
   ])
 })
 
+test('the second click of a double click adds nothing, and opens nothing that has moved under it', async () => {
+  const { onNavigate } = await show()
+  const click = (target: Element, detail: number) =>
+    act(async () => {
+      fireEvent.mouseDown(target, { detail })
+      fireEvent.click(target, { detail })
+    })
+  const add = screen.getByRole('button', { name: 'Add sidebar section' })
+  await click(add, 1)
+  await click(add, 2)
+  fireEvent.contextMenu(itemNamed('Needs reply'))
+  await click(screen.getByRole('menuitem', { name: 'Hide this row' }), 1)
+  await click(itemNamed('Needs decision'), 2)
+  expect(bridge.calls('sidebarMutate').flat()).toEqual([
+    { kind: 'addSection' },
+    { kind: 'toggleHidden', itemId: 'a-reply' },
+  ])
+  expect(onNavigate).not.toHaveBeenCalled()
+})
+
 test('rows are sorted by name or by count, those without one last', async () => {
   const items = [row('1', 'b'), row('2', 'C', { view: 'mail' }), row('3', 'a'), row('4', 'd', { focus: 'needs_reply' })]
   bridge.answers.sidebarLayout = () => [
@@ -292,6 +312,8 @@ test('routes are found, hidden and folded without a change of the stored layout'
   expect(screen.getByText('No matches')).toBeTruthy()
   fireEvent.change(find, { target: { value: '' } })
   expect(typed).not.toHaveBeenCalled()
+  fireEvent.keyDown(find, { key: 'k', ctrlKey: true })
+  expect(typed).toHaveBeenCalledOnce() // the palette opens from every field
 
   await chooseFromMenu('Acme Freight', 'Hide this row')
   await chooseFromMenu('Brick & Sons', 'Hide this row')

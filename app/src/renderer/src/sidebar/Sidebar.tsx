@@ -3,7 +3,9 @@ import type { MailProvider } from '#shared/views/connection.ts'
 import type { SidebarSection } from '#shared/views/sidebar.ts'
 import type { RouteCountsView } from '#shared/views/triage.ts'
 import { Button } from '../components/Button.tsx'
+import { firstClick } from '../components/first-click.ts'
 import { SidebarIcon } from '../components/icons/SidebarIcon.tsx'
+import { useDoubleClicks } from '../hooks/use-double-clicks.ts'
 import { useKeptFocus } from '../hooks/use-kept-focus.ts'
 import { useRowMenu } from '../rows/row-menu/use-row-menu.tsx'
 import type { Navigate, ViewId } from '../window/view-ids.ts'
@@ -96,7 +98,7 @@ export function Sidebar(props: SidebarProps) {
     )
 
   return (
-    <aside className="app-sidebar" aria-label="TolvaneMail navigation">
+    <aside className="app-sidebar" aria-label="TolvaneMail navigation" {...useDoubleClicks()}>
       <SidebarHeader accountEmail={accountEmail} onCompose={props.onCompose} onOpenPalette={props.onOpenPalette} />
       <nav ref={list} className="app-sidebar__list" aria-label="Workspace" {...dragging.events} onKeyDown={step}>
         {stored.hasFailed && (
@@ -109,7 +111,7 @@ export function Sidebar(props: SidebarProps) {
           type="button"
           className="app-sidebar__new-section"
           aria-label="Add sidebar section"
-          onClick={() => change({ kind: 'addSection' })}
+          onClick={firstClick(() => change({ kind: 'addSection' }))}
         >
           <SidebarIcon name="plus" size={14} />
           New section

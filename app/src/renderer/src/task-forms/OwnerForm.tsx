@@ -27,7 +27,13 @@ export function OwnerForm({ title, owner, known, onSubmit, onClose }: OwnerFormP
     onSubmit(name.trim() || undefined)
   }
   return (
-    <Dialog title="Hand it over" subtitle={`“${title}”`} width={420} onClose={onClose}>
+    <Dialog
+      title="Hand it over"
+      subtitle={`“${title}”`}
+      width={420}
+      holdsChoices={name !== (owner ?? '')}
+      onClose={onClose}
+    >
       <form className="owner-form" onSubmit={handOver} onKeyDown={sendOnEnter}>
         {others.length > 0 && (
           // biome-ignore lint/a11y/useSemanticElements: a fieldset can't lay out its legend

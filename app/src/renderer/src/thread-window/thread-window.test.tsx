@@ -97,3 +97,13 @@ test('one that is no longer there opens nothing', async () => {
   expect(read).toHaveLength(1)
   expect(isThere()).toBe(false)
 })
+
+test('one that comes back late doesn’t take the place of another', async () => {
+  window.location.hash = '#board'
+  const read = bridge.hold('threadMessages')
+  restoreUpdateThread({ view: 'board', threadId: 't7' })
+  render(<Screen />)
+  fireEvent.click(screen.getByTestId('row'))
+  await act(async () => read[0]?.answer([threadMessage('t7')]))
+  expect(rememberedUpdateView().threadId).toBe('t1')
+})

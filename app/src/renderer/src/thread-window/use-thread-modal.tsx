@@ -1,4 +1,4 @@
-import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react'
+import { type ReactNode, type RefObject, useCallback, useEffect, useRef, useState } from 'react'
 import { rememberUpdateThread, takeUpdateThread } from '../window/resume.ts'
 import { ThreadModal, type ThreadModalProps } from './ThreadModal.tsx'
 
@@ -22,11 +22,13 @@ export type OpenThread = Pick<ThreadModalProps, 'threadId' | 'subject' | 'meta'>
  */
 export function useThreadModal(onChanged?: () => void, onClosed?: () => void): ThreadModalAccess {
   const [thread, setThread] = useState<OpenThread | null>(null)
+  const hasOpened = useRef(false)
   const open = useCallback((next: OpenThread) => {
+    hasOpened.current = true
     rememberUpdateThread(next.threadId)
     setThread(next)
   }, [])
-  useLeftThread(open)
+  useLeftThread(open, hasOpened)
   const close = () => {
     setThread(null)
     rememberUpdateThread()
@@ -35,7 +37,8 @@ export function useThreadModal(onChanged?: () => void, onClosed?: () => void): T
   return { open, modal: thread && <ThreadModal {...thread} onClose={close} onChanged={onChanged} /> }
 }
 
-function useLeftThread(open: (thread: OpenThread) => void): void {
+/** Unless the user has opened another by the time that it has been read. */
+function useLeftThread(open: (thread: OpenThread) => void, hasOpened: RefObject<boolean>): void {
   const taken = useRef<string>(undefined) // it is handed out once, and development mounts twice
   useEffect(() => {
     taken.current ??= takeUpdateThread(window.location.hash.slice(1))
@@ -44,7 +47,7 @@ function useLeftThread(open: (thread: OpenThread) => void): void {
     let isOver = false
     const bringBack = async () => {
       const [first] = await window.tolvane.threadMessages(threadId)
-      if (isOver || !first) return
+      if (isOver || !first || hasOpened.current) return
       taken.current = undefined
       open({ threadId, subject: first.subject || 'Conversation' })
     }
@@ -52,5 +55,5 @@ function useLeftThread(open: (thread: OpenThread) => void): void {
     return () => {
       isOver = true
     }
-  }, [open])
+  }, [open, hasOpened])
 }

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { plainFilename } from '#shared/text/file-names.ts'
 import type { IncomingAttachmentView } from '#shared/views/mail.ts'
 import { Button } from '../components/Button.tsx'
+import { firstClick } from '../components/first-click.ts'
 import { kilobytes } from '../components/kilobytes.ts'
 import { ipcErrorMessage } from '../ipc-error-message.ts'
 import './ReceivedAttachments.css'
@@ -27,7 +28,7 @@ export function ReceivedAttachments({ messageId, attachments }: ReceivedAttachme
       <ul className="received-attachments__list">
         {attachments.map((attachment) => (
           <li key={attachment.id}>
-            <Button onClick={() => save(attachment)}>
+            <Button onClick={firstClick(() => save(attachment))}>
               <span className="received-attachments__name">Save As… {plainFilename(attachment.filename)}</span>
               {attachment.sizeBytes !== null && (
                 <span className="received-attachments__size"> {kilobytes(attachment.sizeBytes)}</span>

@@ -73,8 +73,9 @@ test('the status says how the last attachment fared', async () => {
   const [first, second] = await screen.findAllByRole('button')
   expect([first?.textContent, second?.textContent]).toEqual(['Save As… plan.pdf 1.5 KB', 'Save As… plan.pdf'])
 
-  fireEvent.click(first as HTMLElement)
-  fireEvent.click(second as HTMLElement)
+  fireEvent.click(first as HTMLElement, { detail: 1 })
+  fireEvent.click(first as HTMLElement, { detail: 2 }) // a double click opens one dialog
+  fireEvent.click(second as HTMLElement, { detail: 1 })
   expect(fake.calls('saveIncomingAttachment')).toEqual([
     ['m1', 'a1'],
     ['m1', 'a2'],

@@ -138,6 +138,10 @@ export class TriageRepo {
     return { previousStatus: thread.status }
   }
 
+  isCompleted(threadId: string): boolean {
+    return this.#marks(threadId)?.status === 'completed'
+  }
+
   reopen(threadId: string, status: ThreadStatus): void {
     this.#db.prepare('UPDATE thread SET status = ? WHERE id = ?').run(status, threadId)
   }

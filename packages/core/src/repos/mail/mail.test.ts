@@ -84,6 +84,7 @@ test.each([
   ['subject:zoe', []],
   ['-zoe', ['m1']],
   ['ZOË ^caf*', ['m1']],
+  ['Ke\u0301ller', ['m1']], // as macOS writes the names of files
   ['zoe_k', ['m1']],
   ['zoe _', ['m1']],
   ['打ち合わせ', ['m1']],

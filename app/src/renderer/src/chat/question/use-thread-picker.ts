@@ -34,11 +34,12 @@ export function useThreadPicker(draft: ChatDraft, caret: number): ThreadPicker {
   const found = useLoaded(mention ? 'threads' : null, () => findThreads(query), query)
   const hits = mention && found.message === '' ? found.value : undefined
   const attached = draft.refs.map(({ threadId }) => threadId)
+  const threads = hits ? mentionable(hits, attached) : []
   return {
     status: !mention ? 'idle' : found.message ? 'error' : found.isReading ? 'loading' : 'ready',
     mention,
-    threads: hits ? mentionable(hits, attached) : [],
-    highlighted: chosen.of === hits ? chosen.place : 0,
+    threads,
+    highlighted: chosen.of === hits && chosen.place < threads.length ? chosen.place : 0, // one may be attached by now
     highlight: (place) => setChosen({ of: hits, place }),
     close() {
       setClosed({ draft, caret })

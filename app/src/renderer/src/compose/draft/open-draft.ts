@@ -52,6 +52,7 @@ export class OpenDraft {
   #attachmentFailures = 0
   #isRefusalShown = false
   #isAnnounced = false
+  #endRestartGuard: (() => void) | undefined
 
   constructor(id: string) {
     this.#id = id
@@ -63,15 +64,12 @@ export class OpenDraft {
     const opener = () => callbacks()
     this.#openers.add(opener)
     openDrafts.set(this.#id, this)
-    const endRestartGuard = registerUpdateSave(() => this.#saveForRestart())
+    this.#endRestartGuard ??= registerUpdateSave(() => this.#saveForRestart())
     window.addEventListener('blur', this.flush)
     window.addEventListener('pagehide', this.#saveAtOnce)
     if (this.screen.state.draft) this.#catchUp().then(this.flush)
     else this.load()
-    return () => {
-      endRestartGuard()
-      this.flush().then(() => this.#close(opener))
-    }
+    return () => void this.flush().then(() => this.#close(opener))
   }
 
   #close(opener: () => ComposeCallbacks) {
@@ -80,6 +78,8 @@ export class OpenDraft {
     if (this.#openers.size > 0 || (dirty && draft?.state === 'editing')) return
     window.removeEventListener('blur', this.flush)
     window.removeEventListener('pagehide', this.#saveAtOnce)
+    this.#endRestartGuard?.()
+    this.#endRestartGuard = undefined
     openDrafts.delete(this.#id)
   }
 

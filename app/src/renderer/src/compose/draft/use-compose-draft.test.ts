@@ -77,6 +77,8 @@ test.each([0, 1, 2])(
     for (let step = 0; step < raised; step++) stored.write({})
     window.dispatchEvent(new Event('pagehide'))
     expect(stored.draft).toMatchObject({ bodyText: 'Half a sent', revision: 2 + raised })
+    fetch.resolve(stored.draft) // the draft of a test that is over would keep an update waiting
+    await pass()
   },
 )
 
@@ -127,6 +129,7 @@ test('what could not be saved on the way out is there again, and is saved then',
   type('Yes, gladly')
   close()
   await pass(5000)
+  expect(await act(saveOpenDrafts)).toBe(false) // an update is installed from another view
   stored.bridge.answers.saveComposeDraft = saveComposeDraft
   const { composer } = await open(stored)
   expect(composer()).toMatchObject({ editor: { bodyText: 'Yes, gladly' }, dirty: false, error: '' })

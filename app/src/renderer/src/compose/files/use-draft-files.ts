@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
 import type { ComposeDraft } from '../draft/use-compose-draft.ts'
 
 export interface DraftFiles {
@@ -13,6 +13,7 @@ export interface DraftFiles {
 /** Every change of the draft's files waits for what was typed before it. */
 export function useDraftFiles({ mutate }: Pick<ComposeDraft, 'mutate'>): DraftFiles {
   const [wantedOriginals, setWantedOriginals] = useState<boolean | null>(null)
+  const wishes = useRef(0)
   const { tolvane } = window
   return {
     attach: () => void mutate(({ id, revision }) => tolvane.pickComposeAttachments(id, revision)),
@@ -21,11 +22,12 @@ export function useDraftFiles({ mutate }: Pick<ComposeDraft, 'mutate'>): DraftFi
       void mutate(({ id, revision }) => tolvane.removeComposeAttachment(id, attachmentId, revision)),
     wantedOriginals,
     async includeOriginals(includeOriginalAttachments) {
+      const wish = ++wishes.current
       setWantedOriginals(includeOriginalAttachments)
       await mutate(({ id, revision: expectedRevision }) =>
         tolvane.saveComposeDraft({ id, expectedRevision, includeOriginalAttachments }),
       )
-      setWantedOriginals(null)
+      if (wish === wishes.current) setWantedOriginals(null) // else the next one waits for its turn
     },
   }
 }

@@ -31,7 +31,7 @@ export function useFileDrop(take: ((files: readonly File[]) => Promise<unknown>)
       },
       async onDrop(event) {
         const files = [...event.dataTransfer.files] // the list is empty once the event is over
-        if (files.length === 0) return
+        if (files.length === 0) return setIsOver(false)
         event.preventDefault()
         await take(files)
         setIsOver(false)

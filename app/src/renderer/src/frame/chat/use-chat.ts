@@ -55,9 +55,9 @@ export function useChat(view: ViewId): Chat {
     docked,
     atRow,
     setOpen(willBeOpen) {
-      // Asked for again, it has the caret again: to whoever works by keys, the corner of the window is far away.
-      if (willBeOpen) return ask({ ...docked, key: keyFor(docked.threadId) }, origin)
       const { key, threadId, taskId, subject } = docked // the question that was suggested has had its time
+      // Asked for again, it has the caret again: to whoever works by keys, the corner of the window is far away.
+      if (willBeOpen) return ask({ key: keyFor(threadId), threadId, taskId, subject }, origin)
       change({ isOpen: false, docked: { key, threadId, taskId, subject }, origin: undefined })
       if (origin) setTaskReturn({ id: origin.taskId, key: Date.now(), view: origin.view })
     },

@@ -142,6 +142,9 @@ test('what ends after the palette was closed refreshes, and pulls nobody away', 
   const checks = fake.hold('generateBrief')
   type("build today's brief")
   await press('Enter')
+  await press('k', { ctrlKey: true, repeat: true })
+  await pass(200)
+  expect(screen.queryByRole('dialog')).not.toBeNull() // the keys that opened it are still held
   await press('k', { ctrlKey: true })
   await pass(200)
   expect(screen.queryByRole('dialog')).toBeNull()

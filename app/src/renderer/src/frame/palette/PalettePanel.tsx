@@ -163,7 +163,7 @@ function useOwnShortcut(isOpen: boolean, close: () => void): void {
     if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'k') return
     event.preventDefault()
     event.stopImmediatePropagation()
-    close()
+    if (!event.repeat) close() // else the keys that opened it, held a little long, would close it
   })
   useEffect(() => {
     if (!isOpen) return

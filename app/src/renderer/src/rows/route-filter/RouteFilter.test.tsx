@@ -1,4 +1,4 @@
-import { render, screen, within } from '@testing-library/react'
+import { fireEvent, render, screen, within } from '@testing-library/react'
 import { useState } from 'react'
 import { expect, test } from 'vitest'
 import type { RouteCountsView } from '#shared/views/triage.ts'
@@ -37,7 +37,7 @@ test('a branch and a vendor of one name are two labels, and a second press takes
   vendors.getByRole('button', { name: 'Lagos 1' }).click()
   await screen.findByRole('button', { pressed: true })
   expect(pressed()).toEqual(['Lagos 1'])
-  button('Lima 1').click()
+  for (const detail of [1, 2]) fireEvent.click(button('Lima 1'), { detail }) // a double click chooses, too
   await expect.poll(pressed).toEqual(['Lima 1'])
   button('Lima 1').click()
   await expect.poll(() => screen.queryByRole('button', { pressed: true })).toBeNull()

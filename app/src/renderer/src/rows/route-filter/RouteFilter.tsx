@@ -119,7 +119,7 @@ function Chips({ options, active, onSelect }: ChipsProps) {
         className="route-filter__chip"
         aria-pressed={isActive}
         data-active={isActive || undefined}
-        onClick={() => onSelect(isActive ? '' : option.route)}
+        onClick={firstClick(() => onSelect(isActive ? '' : option.route))}
       >
         <Label option={option} />
       </button>

@@ -36,7 +36,9 @@ export function RouteTools({ list, sizes, onShowList, query, onSearch }: RouteTo
         aria-label={what}
         value={query}
         onChange={(event) => onSearch(event.target.value)}
-        onKeyDown={(event) => event.stopPropagation()} // no view takes what is typed here for a command
+        onKeyDown={(event) => {
+          if (!event.ctrlKey && !event.metaKey) event.stopPropagation() // no view takes what is typed here for a command
+        }}
       />
     </div>
   )

@@ -80,3 +80,18 @@ test.each([
   expect(bridge.calls('setTaskOwner')).toEqual([call])
   expect(said()).toBe(text)
 })
+
+test('a press beside the form closes it only while no name was typed', async () => {
+  await choose('Reassign from Ben…', '3')
+  const backdrop = screen.getByRole('dialog').parentElement as HTMLElement
+  const press = async () => {
+    fireEvent.mouseDown(backdrop)
+    await settled()
+    return backdrop.dataset.closing === 'true'
+  }
+  const type = (value: string) => fireEvent.change(screen.getByLabelText('Or someone else'), { target: { value } })
+  type('Cleo')
+  expect(await press()).toBe(false)
+  type('Ben')
+  expect(await press()).toBe(true)
+})

@@ -107,6 +107,17 @@ test('a refusal keeps what was typed, and another agent keeps it too', async () 
   expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('')
 })
 
+test('the next rule can be typed while one is being stored', async () => {
+  open('Learning')
+  const rule = bridge.hold('addRule')
+  type('Ask Ana first.')
+  await press('Add shared rule')
+  type('Then ask Ben.')
+  rule[0].answer(undefined)
+  await settle()
+  expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('Then ask Ben.')
+})
+
 test('a threshold is stored when asked for, and dropped with the agent that it was for', async () => {
   open('Settings')
   slideTo('85')

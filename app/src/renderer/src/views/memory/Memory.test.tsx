@@ -95,6 +95,25 @@ test('a correction that is being typed outlives what is done to other statements
   expect(bridge.calls('memoryEdit')).toEqual([['Cleo signs.', 'Cleo signs on Fridays.']])
 })
 
+test('what is typed while a correction is being stored stays', async () => {
+  await show(learned('Ana decides.', { confirmed: true }), learned('Ben pays.', { confirmed: true }))
+  const edits = bridge.hold('memoryEdit')
+  const type = (value: string) => fireEvent.change(screen.getByRole('textbox'), { target: { value } })
+  await press('Edit', row('Ana decides.'))
+  type('Ana signs.')
+  await press('Save')
+  await press('Edit', row('Ben pays.'))
+  type('Ben pays late.')
+  edits[0].answer(undefined)
+  await settle()
+  expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('Ben pays late.')
+  await press('Save')
+  type('Ben pays late, but pays.')
+  edits[1].answer(undefined)
+  await settle()
+  expect(screen.getByRole<HTMLTextAreaElement>('textbox').value).toBe('Ben pays late, but pays.')
+})
+
 test('whoever corrects a statement and then presses Confirm has confirmed the correction', async () => {
   await show(learned('Ana decides.'))
   fireEvent.contextMenu(row('Ana decides.'))

@@ -8,6 +8,7 @@ import { ErrorNote } from '../../components/notes/ErrorNote.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
 import { ViewHeader } from '../../components/ViewHeader.tsx'
 import { useDoubleClicks } from '../../hooks/use-double-clicks.ts'
+import { useLatest } from '../../hooks/use-latest.ts'
 import { useProblem } from '../../hooks/use-problem.ts'
 import { useSteady } from '../../hooks/use-steady.ts'
 import { useRowMenu } from '../../rows/row-menu/use-row-menu.tsx'
@@ -34,6 +35,7 @@ export function Memory({ status, onRefresh }: MemoryProps) {
   const { tab, items, counts, requestMemoryReload } = memory
   const { message, clear, attempt } = useProblem()
   const editor = useMemoryEditor()
+  const latestEditor = useLatest(editor.editor)
   const menu = useRowMenu({
     onChanged() {
       requestMemoryReload()
@@ -48,7 +50,8 @@ export function Memory({ status, onRefresh }: MemoryProps) {
   }
   const save = async (item: MemoryItem, statement: string) => {
     if (!(await attempt(() => memory.edit(item, statement)))) return
-    editor.close()
+    const now = latestEditor.current
+    if (now?.id === item.id && now.draft === statement) editor.close() // what was typed meanwhile stays, and where
     onRefresh()
   }
   /** In the words that its row shows: those may be a correction that nobody has saved. */

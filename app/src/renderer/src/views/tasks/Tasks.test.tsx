@@ -161,6 +161,14 @@ test('a task changes hands in its row, and a name that was refused stays there',
   await hand(' Ben ')
   expect(alerts()).toEqual(['The disk is full.'])
   expect(row('Call').getByRole<HTMLInputElement>('textbox').value).toBe(' Ben ')
+  const writes = bridge.hold('setTaskOwner')
+  fireEvent.keyDown(row('Call').getByRole('textbox'), { key: 'Enter' })
+  await settle()
+  await press(/^Owner: /, row('Call'))
+  fireEvent.change(row('Call').getByRole('textbox'), { target: { value: 'Ben' } })
+  writes[0].fail('The disk is full.')
+  await settle()
+  expect(row('Call').getByRole<HTMLInputElement>('textbox').value).toBe('Ben') // what was typed since stays
   bridge.answers.setTaskOwner = setTaskOwner
   fireEvent.keyDown(row('Call').getByRole('textbox'), { key: 'Enter' })
   await settle()

@@ -201,6 +201,9 @@ test.each([
   ['the pointer has left them', () => page.mouse.move(0, 0)],
   ['a key goes on', () => press('j')],
 ])('the rows move up to where a notice stood once %s', async (_, letGo) => {
+  await vi.waitUntil(() => page.evaluate('tolvane.agentActivity().then(({ length }) => length === 0)'), {
+    timeout: WAIT_LIMIT_MS, // else another agent could meet with the failure, and make it good
+  })
   agents.codex.next({ fails: 'Not now.' })
   await page.evaluate(`tolvane.triageQueue('needs_decision').then(([{ threadId }]) => tolvane.draftReply(threadId))`)
   await page.reload()
@@ -209,6 +212,7 @@ test.each([
   const first = page.locator('.triage-row').first()
   const top = async () => (await first.boundingBox())?.y ?? Number.NaN
   await first.hover()
+  await page.waitForTimeout(500) // a pointer that only passes aims at nothing
   const before = await top()
 
   await page.evaluate(`tolvane.agentFailureHistory().then(([{ id }]) => tolvane.dismissAgentFailure(id))`)

@@ -1,4 +1,4 @@
-import { useId, useMemo, useRef } from 'react'
+import { type Dispatch, type SetStateAction, useId, useMemo, useRef } from 'react'
 import type { RuleItem } from '#shared/views/memory.ts'
 import { Button } from '../../../components/Button.tsx'
 import { dialogInput } from '../../../components/dialog/Field.tsx'
@@ -16,7 +16,7 @@ export interface SharedRulesProps {
   readonly rules: readonly RuleItem[]
   /** What has been typed of the next one. */
   readonly newRule: string
-  readonly onTypeRule: (text: string) => void
+  readonly onTypeRule: Dispatch<SetStateAction<string>>
   readonly runners: AgentRunners
 }
 
@@ -31,7 +31,8 @@ export function SharedRules({ rules, newRule, onTypeRule, runners: { busy, act }
   )
   const length = newRule.trim().length
   const add = async () => {
-    if (await act(ADDING, () => window.tolvane.addRule(newRule))) onTypeRule('')
+    const isAdded = await act(ADDING, () => window.tolvane.addRule(newRule))
+    if (isAdded) onTypeRule((now) => (now === newRule ? '' : now)) // what was typed meanwhile stays
   }
   return (
     <PanelCard title="Shared rules" aside={<Pill>all agents</Pill>} wide>

@@ -82,7 +82,7 @@ function NewRule({ isFull, isBusy, onChange }: NewRuleProps) {
     event.preventDefault()
     onChange(async () => {
       const rules = await window.tolvane.addNotificationRule(text)
-      setText('')
+      setText((now) => (now === text ? '' : now)) // what was typed meanwhile stays
       return rules
     })
   }

@@ -7,8 +7,10 @@ import {
   list,
   location,
   mailbox,
+  open,
   pass,
   press,
+  reader,
   show,
   subjects,
   tick,
@@ -60,6 +62,41 @@ test('an undo that broke off goes on with the rest', async () => {
   await press('Undo')
   expect(mailbox.bridge.calls('undoMailboxOperation').slice(3)).toEqual([['o2']])
   expect(screen.getByText('Mailbox state restored exactly.')).toBeTruthy()
+})
+
+test.each(['well', 'badly'])('an undo that ends %s leaves the way back from a later change', async (how) => {
+  await show()
+  const archive = async (name: string) => {
+    tick(name)
+    await press('Archive', list())
+  }
+  await archive('Invoice')
+  const undoing = mailbox.bridge.hold('undoMailboxOperation')
+  await press('Undo')
+  await archive('Racks')
+  if (how === 'well') undoing[0]?.answer()
+  else undoing[0]?.fail('There is no connection to Outlook.')
+  await pass()
+  await press('Undo')
+  expect(undoing.map(({ args }) => args[0])).toEqual(['Invoice', 'Racks'])
+})
+
+test('a conversation that was archived closes, also when an undo of another ends just then', async () => {
+  await show()
+  tick('Invoice')
+  await press('Archive', list())
+  const undoing = mailbox.bridge.hold('undoMailboxOperation')
+  await press('Undo')
+  await open('Racks')
+  const reads = mailbox.bridge.hold('mailboxPage')
+  await press('Archive', reader())
+  undoing[0]?.answer()
+  await pass()
+  for (let turn = 0; turn < 3; turn++) {
+    reads[turn]?.answer(mailbox.mail)
+    await pass()
+  }
+  expect(screen.queryByRole('region', { name: 'Conversation reader' })).toBeNull()
 })
 
 test('a refused change leaves the selection, and says why', async () => {

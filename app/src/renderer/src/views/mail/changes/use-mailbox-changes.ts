@@ -95,10 +95,10 @@ export function useMailboxChanges(state: InboxState, update: Update, onRefresh =
       const left = new Set(notice.operationIds)
       try {
         await undoOperations(notice.operationIds, (id) => left.delete(id))
-        update(undone)
+        update(undone(notice))
       } catch (error) {
         // What has been undone would be refused the next time, and end the undo of the others.
-        update(undoRefused({ ...notice, operationIds: [...left] }, ipcErrorMessage(error)))
+        update(undoRefused(notice, [...left], ipcErrorMessage(error)))
       }
     },
   }

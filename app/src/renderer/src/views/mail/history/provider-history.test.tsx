@@ -1,6 +1,6 @@
 import { screen } from '@testing-library/react'
 import { expect, test } from 'vitest'
-import { mailAbout, mailbox, pass, press, show, subjects } from '../testing/shown-inbox.tsx'
+import { mailAbout, mailbox, pass, press, show, subjects, tick } from '../testing/shown-inbox.tsx'
 
 /** The mailbox has more than the mirror: each page that is asked for brings one. */
 const page = { added: 1, localCacheOnly: false }
@@ -48,4 +48,16 @@ test('a visit begins with the newest mail, and the other pages of the list go on
     ['Vendors', true],
     ['Inbox', true],
   ])
+})
+
+test('what comes of a count is not told of the list that the user has gone on to', async () => {
+  const counts = mailbox.bridge.hold('preflightMailbox')
+  mailbox.bridge.answers.mailboxCount = () => 700
+  await show()
+  tick('Racks')
+  await press(/^Select all matching/)
+  await press('Sent')
+  counts[0]?.fail('An exact provider-backed count is unavailable offline or without remote-search access.')
+  await pass(400)
+  expect(screen.queryByText(/^Local cache only/)).toBeNull()
 })

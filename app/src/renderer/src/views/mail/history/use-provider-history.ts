@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import type { MailboxQueryView } from '#shared/views/mailbox.ts'
 import { isWholeHistory } from '#shared/whole-history.ts'
+import { useLatest } from '../../../hooks/use-latest.ts'
 import { usePolling } from '../../../hooks/use-polling.ts'
 import { COMPLETE, type HistoryProgress, LOCAL_ONLY, NOT_BEGUN, progressAfter } from './history-progress.ts'
 
@@ -55,14 +56,16 @@ export function useProviderHistory(query: MailboxQueryView | null, refresh: () =
     }
   }, [key, refresh, attempt])
 
+  const latest = useLatest(key)
   const count = async (asked: MailboxQueryView) => {
-    setProgress({ ...NOT_BEGUN, isActive: true })
+    const tell = (news: HistoryProgress) => latest.current === key && setProgress(news) // else it is about another list
+    tell({ ...NOT_BEGUN, isActive: true })
     try {
       const exact = await window.tolvane.preflightMailbox(asked)
-      setProgress(COMPLETE)
+      tell(COMPLETE)
       return exact
     } catch (error) {
-      setProgress(LOCAL_ONLY)
+      tell(LOCAL_ONLY)
       throw error
     }
   }

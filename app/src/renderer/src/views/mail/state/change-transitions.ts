@@ -97,17 +97,23 @@ export const undoBegun =
   (notice: InboxNotice): Transition =>
   (state) => ({ ...state, notice: { ...notice, endsAt: null }, changeFailure: undefined })
 
-export const undone: Transition = (state) => ({
-  ...afterUndo(state),
-  notice: noticeOf('Mailbox state restored exactly.', 3),
-})
-
-/** Some may have been undone. The others can be tried again for as long as after the change: a bad line takes its time. */
-export const undoRefused =
-  (notice: InboxNotice, sentence: string): Transition =>
+export const undone =
+  (notice: InboxNotice): Transition =>
   (state) => ({
     ...afterUndo(state),
-    notice: { ...notice, endsAt: Date.now() + UNDO_SECONDS * 1000 },
+    notice: laterOffer(state, notice) ?? noticeOf('Mailbox state restored exactly.', 3),
+  })
+
+/** Those that are left can be tried again for as long as after the change: a bad line takes its time. */
+export const undoRefused =
+  (notice: InboxNotice, left: readonly string[], sentence: string): Transition =>
+  (state) => ({
+    ...afterUndo(state),
+    notice: laterOffer(state, notice) ?? {
+      ...notice,
+      operationIds: left,
+      endsAt: Date.now() + UNDO_SECONDS * 1000,
+    },
     changeFailure: { sentence },
   })
 
@@ -133,10 +139,19 @@ function less(selection: Selection, gone: Selection): Selection {
   return threadsOf(selection.threadIds.difference(gone.threadIds))
 }
 
+/** The way back from what the user has changed since. It would be lost under what comes of an earlier undo. */
+function laterOffer({ notice }: InboxState, { operationIds }: InboxNotice): InboxNotice | undefined {
+  return notice && notice.operationIds.length > 0 && notice.operationIds !== operationIds ? notice : undefined
+}
+
 function afterUndo(state: InboxState): InboxState {
   const { pane, opened, revision } = state
   const inReader = pane === 'reader' ? opened : undefined
-  return { ...state, revision: revision + 1, awaited: inReader && { threadId: inReader.threadId, since: 'undo' } }
+  return {
+    ...state,
+    revision: revision + 1,
+    awaited: state.awaited ?? (inReader && { threadId: inReader.threadId, since: 'undo' }),
+  }
 }
 
 /** The user gets a selection back unless there is another by now, or a list in which it doesn't show. */

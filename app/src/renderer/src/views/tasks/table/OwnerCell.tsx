@@ -23,7 +23,7 @@ export function OwnerCell({ owner, isDone, onChange }: OwnerCellProps) {
   }
   const commit = async (text: string) => {
     const name = text.trim() || null
-    if (name !== owner && !(await onChange(name))) setTyped(text) // beside the reason
+    if (name !== owner && !(await onChange(name))) setTyped((now) => now ?? text) // beside the reason, unless another is being typed
   }
   const press = (event: KeyboardEvent<HTMLInputElement>) => {
     const { key, currentTarget, nativeEvent } = event
