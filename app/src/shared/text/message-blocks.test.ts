@@ -69,7 +69,10 @@ test.each<[string, string, MessageBlock[]]>([
     ],
   ],
   ['a comparison is no quote', 'We had\n> costs.', [text('We had', '> costs.')]],
-  ['bullets of any kind', '* One\n- Two\n • Three\n1. Four\n2) Five', [list('One', 'Two', 'Three', 'Four', 'Five')]],
+  ['bullets of any kind', '* One\n- Two\n • Three', [list('One', 'Two', 'Three')]],
+  ...['30. Juni ist Schluss\n1) Wasser', '+ 150 EUR\n- 200 EUR\n-  5 %'].map(
+    (lines): [string, string, MessageBlock[]] => ['numbers that begin a line', lines, [text(...lines.split('\n'))]],
+  ),
   ['what only looks like a bullet', '--Ana\n*.example', [text('--Ana', '*.example')]],
   ['a button', `*Shop the sale*\n${LINK}`, [action('Shop the sale')]],
   ['an address cut off its label', 'Shop the sale (\nhttps://a.example/1 )', [action('Shop the sale')]],

@@ -40,6 +40,7 @@ export function captionOn(line: string): string | null {
   return name === '' || name.includes(':') ? null : name
 }
 
+/** A number is a day, a plus or minus before one its sign: such a line stays as it was written. */
 function bulletOn(line: string): string | null {
-  return /^[ \t]*(?:[-*+•·◦‣]|\d{1,2}[.)])[ \t]+(\S.*)$/s.exec(line)?.[1].trimEnd() ?? null
+  return /^[ \t]*(?:[*•·◦‣]|-(?![ \t]+\d))[ \t]+(\S.*)$/s.exec(line)?.[1].trimEnd() ?? null
 }

@@ -20,6 +20,8 @@ test.each<[string, (string | MessageSpan)[]]>([
   ['Card ****1234, *** new ***', ['Card ****1234, *** new ***']],
   ['*See https://a.example*', [bold('See '), link('https://a.example')]],
   ['2 * 3 * 4 and *.example.com', ['2 * 3 * 4 and *.example.com']],
+  ['2*3*4 m, 2**3**4, *3*4', ['2*3*4 m, 2**3**4, *3*4']],
+  ['*Total 5**200*', [bold('Total 5'), bold('200')]],
 ])('the spans of %j', (text, spans) => {
   expect(messageSpans(text)).toEqual(spans.map((span) => (typeof span === 'string' ? { text: span } : span)))
 })

@@ -4,14 +4,18 @@ export type MessageSpan =
   /** `href` is the whole address, `label` what is shown of it. */
   | { readonly href: string; readonly label: string }
 
-/** Words between asterisks, without white space just inside them. Some people write two for one. */
-const EMPHASIS = /(\*\*?)([^\s*](?:[^*\n]*[^\s*])?)\1/g
+/**
+ * Words between asterisks, without white space just inside them. Some people write two for one. Beside a digit they
+ * multiply, so what stands behind one is passed over.
+ */
+const EMPHASIS = /\d\*+|(\*\*?)([^\s*](?:[^*\n]*[^\s*])?)\1(?!\d)/g
 
 export function messageSpans(text: string): MessageSpan[] {
   const pieces: { readonly text: string; readonly bold?: true }[] = []
   let done = 0
   // Stress before links: an address would take in the asterisk behind it.
   for (const match of text.matchAll(EMPHASIS)) {
+    if (match[2] === undefined) continue
     pieces.push({ text: text.slice(done, match.index) }, { text: match[2], bold: true })
     done = match.index + match[0].length
   }

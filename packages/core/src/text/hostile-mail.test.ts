@@ -22,6 +22,7 @@ const HOSTILE: Record<string, string> = {
   'elements inside one another': many('<div>x'),
   'quotes inside one another': many('<blockquote>x'),
   'tables inside one another': many('<table><tr><td>x'),
+  'cells that span all others': `<table>${many('<tr><td rowspan=999>x<td colspan=999>x')}`,
   'headings inside tables inside one another': many('<table><tr><td><h1>x</h1>'),
   'styles that put spans on lines of their own': many('<span style="display:block">x'),
   'pictures never ended': `${many('<img src="data:image/png,')}${' '.repeat(2 ** 21)}`,

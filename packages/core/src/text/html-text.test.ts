@@ -28,7 +28,11 @@ test.each([
     '<a href="https://a.example/x"><img></a><a href="https://b.example"><img></a>',
     'https://a.example/x https://b.example',
   ],
-  ['a mail address', 'Ask <a href="mailto:ana@example.com">Ana</a>.', 'Ask Ana.'],
+  [
+    'to whom a link writes',
+    'Ask <a href="mailto:ana%2Bit@example.com?subject=Hi"><b>Ana</b> </a>or <a href="mailto:&#98;en@example.com">Ben&#64;example.com</a>.',
+    'Ask Ana (ana+it@example.com) or Ben@example.com.',
+  ],
   ['stress', '<b>One</b> <strong>two<br>three</strong> <b> </b>four', '*One* two\nthree four'],
   [
     'stress around links on lines of their own',

@@ -1,7 +1,9 @@
 import { decodeEntity } from './html-entities.ts'
 import { type Match, replaceElements, replaceTags, searchAhead } from './html-scan.ts'
 import { END_IS_MISSING, firstPart } from './long-mail.ts'
+import { addressBehind } from './mail-link.ts'
 import { BUTTON_PARTS, FONT_SIZE, HIDDEN_FROM_OUTLOOK, HIDDEN_STYLE, NO_FONT_SIZE, OWN_LINE } from './style-patterns.ts'
+import { escapeHtml } from './text-to-html.ts'
 
 /**
  * A sender's HTML as text that keeps its layout in line breaks. The plain-text reader reads these marks back: a bullet
@@ -114,7 +116,7 @@ function laidOut(html: string): string {
   text = replaceTags(text, FRAME, '\n')
   text = replaceTags(text, TAG, '').replace(CELL_START_BEHIND_WORDS, '\n')
   // Decoded after the last tag is gone: an encoded "<" is text.
-  text = text.replace(ENTITY, decodeEntity)
+  text = decoded(text)
   return text
     .split('\n')
     .flatMap(linesOf)
@@ -154,9 +156,14 @@ function anchorText(attributes: string, inner: string): string {
   const address = firstGroup(HREF.exec(attributes))
   const words = replaceTags(inner, TAG, ' ').replace(/\s+/g, ' ').trim()
   const label = words || firstGroup(ALT.exec(inner)).trim()
-  if (!/^https?:\/\//i.test(address)) return label
+  if (!/^https?:\/\//i.test(address))
+    return label && label + escapeHtml(addressBehind(decoded(label), decoded(address)))
   // Without the spaces two such links side by side, as under the icons of a footer, would make one that leads nowhere.
   return label === '' ? ` ${address} ` : `${label} ( ${address} )`
+}
+
+function decoded(text: string): string {
+  return text.replace(ENTITY, decodeEntity)
 }
 
 function firstGroup(match: RegExpExecArray | null): string {

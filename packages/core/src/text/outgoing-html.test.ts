@@ -57,6 +57,17 @@ test('a forward carries the message under its header lines', () => {
   expect(body.html).toBe(`${ownHtml}${FONT}<p>${header}</p><p>Rich &lt;text&gt;</p></div>`)
 })
 
+test('a forward shows the pictures of the message, and a reply names them', () => {
+  const picture = { kind: 'image', alt: 'a "plan"', src: 'data:image/png;base64,iVBORw0KGgo=' } as const
+  const rich: RichMessageBody = { version: 1, blocks: [{ kind: 'paragraph', spans: [picture] }] }
+  const html = (mode: 'forward' | 'reply') =>
+    buildOutgoingBody({ ...written, mode, quote: { ...quote, rich } }).html.slice(ownHtml.length)
+  expect(html('forward')).toContain(
+    '<p><img src="data:image/png;base64,iVBORw0KGgo=" alt="a &quot;plan&quot;" style="max-width:100%"></p>',
+  )
+  expect(html('reply')).toContain(`${QUOTE}<p>a &quot;plan&quot;</p>`)
+})
+
 test('no header value can start a line of its own', () => {
   const forged = {
     ...quote,
@@ -102,7 +113,17 @@ test('every block of a stored body has its HTML', () => {
         ordered: true,
         items: [[{ kind: 'link', text: 'x', href: 'https://a.example/?a&"b', bold: true }]],
       },
-      { kind: 'table', rows: [{ cells: [{ header: true, spans: [{ kind: 'link', text: 'x', href: 'ftp://a' }] }] }] },
+      {
+        kind: 'table',
+        rows: [
+          {
+            cells: [
+              { header: true, spans: [{ kind: 'link', text: 'x', href: 'ftp://a' }] },
+              { header: false, spans: [], columns: 2, rows: 3 },
+            ],
+          },
+        ],
+      },
       { kind: 'quote', blocks: [{ kind: 'rule' }] },
       {
         kind: 'signature',
@@ -121,7 +142,7 @@ test('every block of a stored body has its HTML', () => {
   expect(richBodyToHtml(body)).toBe(
     '<h2> <b><i>a&amp;</i></b><br></h2>' +
       '<ol><li><a href="https://a.example/?a&amp;&quot;b"><b>x</b></a></li></ol>' +
-      '<table><tr><th>x</th></tr></table>' +
+      '<table><tr><th>x</th><td colspan="2" rowspan="3"></td></tr></table>' +
       `${QUOTE}<hr></blockquote>` +
       '<div><p>[image]&lt;A&gt;</p></div>',
   )

@@ -1,7 +1,7 @@
 import type { ComposeMode, OutgoingBody } from '../mail-source.ts'
 import { htmlToText } from './html-text.ts'
 import { forwardHeaderLines, type QuotedMessage, quoteHeader } from './quoted-message.ts'
-import { blockquote, richBodyToHtml } from './rich-body-html.ts'
+import { blockquote, richBodyToHtml, richBodyWithImages } from './rich-body-html.ts'
 import { escapeHtml, normaliseNewlines, textToHtml } from './text-to-html.ts'
 
 export { FORWARD_MARKER, formatSentAt, forwardHeaderLines, type QuotedMessage, quoteHeader } from './quoted-message.ts'
@@ -31,14 +31,14 @@ export function buildOutgoingBody({ bodyText, signature, mode, quote, timeZone }
 function forwarded(quote: QuotedMessage, timeZone?: string) {
   const header = forwardHeaderLines(quote, timeZone)
   return {
-    html: styled(`<p>${header.map(escapeHtml).join('<br>')}</p>${quotedHtml(quote)}`),
+    html: styled(`<p>${header.map(escapeHtml).join('<br>')}</p>${quotedHtml(quote, richBodyWithImages)}`),
     text: joined([header.join('\n'), quotedText(quote)], '\n\n'),
   }
 }
 
 function replyQuote(quote: QuotedMessage, timeZone?: string) {
   const header = quoteHeader(quote, timeZone)
-  const html = quotedHtml(quote)
+  const html = quotedHtml(quote, richBodyToHtml)
   return {
     html: styled(`<p>${escapeHtml(header)}</p>${html && blockquote(html)}`),
     text: joined([header, markedLines(quotedText(quote))], '\n'),
@@ -52,11 +52,12 @@ function markedLines(text: string): string {
   return lines.map((line) => (line === '' ? '>' : `> ${line}`)).join('\n')
 }
 
-function quotedHtml({ rich, text }: QuotedMessage): string {
-  return (rich && richBodyToHtml(rich)) || textToHtml(text ?? '')
+function quotedHtml({ rich, text }: QuotedMessage, toHtml: typeof richBodyToHtml): string {
+  return (rich && toHtml(rich)) || textToHtml(text ?? '')
 }
 
-function quotedText({ rich, text }: QuotedMessage): string {
+/** The quoted message in plain text. */
+export function quotedText({ rich, text }: QuotedMessage): string {
   return trimText(text ?? '') || (rich ? trimText(htmlToText(richBodyToHtml(rich))) : '')
 }
 

@@ -1,4 +1,11 @@
-import type { RichMessageBlock, RichMessageBody, RichMessageRow, RichMessageSpan } from './rich-message-types.ts'
+import { withSpans } from './rich-message-blocks.ts'
+import type {
+  RichMessageBlock,
+  RichMessageBody,
+  RichMessageCell,
+  RichMessageRow,
+  RichMessageSpan,
+} from './rich-message-types.ts'
 import { escapeHtml } from './text-to-html.ts'
 
 const QUOTE_STYLE = 'margin:0 0 0 .8ex;border-left:1px solid #ccc;padding-left:1ex'
@@ -7,9 +14,18 @@ export function blockquote(html: string): string {
   return `<blockquote style="${QUOTE_STYLE}">${html}</blockquote>`
 }
 
-/** A stored body as HTML for mail that quotes it. Images are named, never sent along. */
+/** A stored body as HTML for mail that quotes it. Images are only named. */
 export function richBodyToHtml(body: RichMessageBody): string {
+  return blocksHtml(withSpans(body.blocks, (spans) => spans.map(named)))
+}
+
+/** The same for mail that carries the whole message. The images stand in it as data URLs. */
+export function richBodyWithImages(body: RichMessageBody): string {
   return blocksHtml(body.blocks)
+}
+
+function named(span: RichMessageSpan): RichMessageSpan {
+  return span.kind === 'image' ? { kind: 'text', text: span.alt.trim() || '[image]' } : span
 }
 
 function blocksHtml(blocks: readonly RichMessageBlock[]): string {
@@ -36,7 +52,13 @@ function blockHtml(block: RichMessageBlock): string {
 }
 
 function rowHtml({ cells }: RichMessageRow): string {
-  return element('tr', cells.map((cell) => element(cell.header ? 'th' : 'td', spansHtml(cell.spans))).join(''))
+  return element('tr', cells.map(cellHtml).join(''))
+}
+
+function cellHtml({ header, spans, columns, rows }: RichMessageCell): string {
+  const tagName = header ? 'th' : 'td'
+  const size = (columns ? ` colspan="${columns}"` : '') + (rows ? ` rowspan="${rows}"` : '')
+  return `<${tagName}${size}>${spansHtml(spans)}</${tagName}>`
 }
 
 function spansHtml(spans: readonly RichMessageSpan[]): string {
@@ -45,7 +67,10 @@ function spansHtml(spans: readonly RichMessageSpan[]): string {
 
 /** The marks enclose no space at the span's ends: a reader that shows them as asterisks would lose the emphasis. */
 function spanHtml(span: RichMessageSpan): string {
-  if (span.kind === 'image') return escapeHtml(span.alt.trim()) || '[image]'
+  if (span.kind === 'image') {
+    if (!span.src) return spanHtml(named(span))
+    return `<img src="${escapeHtml(span.src)}" alt="${escapeHtml(span.alt)}" style="max-width:100%">`
+  }
   const core = span.text.trim()
   if (core === '') return spanText(span.text)
   const start = span.text.indexOf(core)

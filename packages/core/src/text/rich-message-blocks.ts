@@ -26,7 +26,7 @@ export function* allSpans(blocks: readonly RichMessageBlock[]): Generator<RichMe
 
 type ChangeSpans = (spans: readonly RichMessageSpan[]) => readonly RichMessageSpan[]
 
-/** The same blocks with every list of spans changed. Whatever is left empty by that is gone, at every depth. */
+/** The same blocks with every list of spans changed. Whatever is left empty by that is gone, at every depth, but for cells. */
 export function withSpans(blocks: readonly RichMessageBlock[], change: ChangeSpans): RichMessageBlock[] {
   return blocks.map((block) => blockWithSpans(block, change)).filter((block) => !isEmpty(block))
 }
@@ -40,9 +40,9 @@ function blockWithSpans(block: RichMessageBlock, change: ChangeSpans): RichMessa
       return { ...block, items: block.items.map(change).filter((item) => item.length > 0) }
     case 'table': {
       const rows = block.rows.map(({ cells }) => ({
-        cells: cells.map((cell) => ({ ...cell, spans: change(cell.spans) })).filter((cell) => cell.spans.length > 0),
+        cells: cells.map((cell) => ({ ...cell, spans: change(cell.spans) })),
       }))
-      return { ...block, rows: rows.filter((row) => row.cells.length > 0) }
+      return { ...block, rows: rows.filter(({ cells }) => cells.some(({ spans }) => spans.length > 0)) }
     }
     case 'quote':
     case 'signature':

@@ -1,4 +1,5 @@
 import type { HtmlElement, HtmlNode } from './html-tree.ts'
+import { addressBehind } from './mail-link.ts'
 import { attribute, imageOf, isElement, keepsLinesInside } from './rich-message-elements.ts'
 import { HARD_BREAK } from './rich-message-spans.ts'
 import type { RichMessageSpan } from './rich-message-types.ts'
@@ -21,6 +22,9 @@ const BLOCKS = new Set(
 
 /** These end with a line break even on an empty line: so the rows of a table in a cell stand a blank line apart. */
 const ALWAYS_BREAK = new Set(['p', 'div', 'li', 'tr', 'td', 'th'])
+
+/** An address is said in a few spans. Links inside one another would else have the same words read at each level. */
+const ADDRESS_SPANS = 20
 
 type Step =
   | { readonly node: HtmlNode; readonly style: Style }
@@ -72,6 +76,7 @@ class LineWriter {
 
   endElement(element: HtmlElement, spansBefore: number, style: Style): void {
     const isFilled = this.spans.length > spansBefore
+    if (element.tagName === 'a') this.#addAddress(element, spansBefore, style)
     const breaks = ALWAYS_BREAK.has(element.tagName) ? isFilled : !this.#lineIsBlank && hasOwnLine(element)
     if (breaks) this.#breakLine(style)
   }
@@ -84,6 +89,13 @@ class LineWriter {
   #breakLine(style: Style): void {
     this.spans.push(styledText(HARD_BREAK, style))
     this.#lineIsBlank = true
+  }
+
+  #addAddress(link: HtmlElement, spansBefore: number, style: Style): void {
+    const inside = this.spans.slice(Math.max(spansBefore, this.spans.length - ADDRESS_SPANS))
+    const words = inside.map((span) => (span.kind === 'image' ? span.alt : span.text)).join('')
+    const address = words.trim() && addressBehind(words, attribute(link, 'href'))
+    if (address) this.#add(styledText(/\s$/.test(words) ? `${address} ` : address, style))
   }
 
   #addImage(element: HtmlElement, style: Style): void {

@@ -30,7 +30,12 @@ function isBlock(value: unknown, quotesAround: number): value is RichMessageBloc
 }
 
 function isCell(value: unknown): boolean {
-  return isRecord(value) && typeof value.header === 'boolean' && isListOf(value.spans, isSpan)
+  return (
+    isRecord(value) &&
+    typeof value.header === 'boolean' &&
+    isListOf(value.spans, isSpan) &&
+    [value.columns, value.rows].every((count) => count === undefined || Number.isInteger(count))
+  )
 }
 
 function isSpan(value: unknown): value is RichMessageSpan {

@@ -27,30 +27,50 @@ function elementsBelow(parent: HtmlElement, tagName: string, isOpen: (element: H
 }
 
 const STRUCTURE = new Set(['h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'ul', 'ol'])
+const WRAPPERS = new Set(['b', 'strong', 'i', 'em', 'u', 'font', 'span'])
+
+/** What elements do in this mail, as their names alone don't say. */
+export interface MailLayout {
+  /** Tables that only put its parts below or beside one another, and hold headings, lists or tables of several columns. */
+  readonly layoutTables: ReadonlySet<HtmlElement>
+  /** Elements for a few words, which some mail programs put around headings, lists and tables. */
+  readonly wrappers: ReadonlySet<HtmlElement>
+}
 
 /**
- * The tables that only put the parts of a mail below one another: they have one column, and headings or lists in it.
  * Found for the whole mail in one go, from the inside outwards. To look into each table anew would take a mail of tables
  * inside one another far too long.
  */
-export function layoutTables(root: HtmlParent): ReadonlySet<HtmlElement> {
-  const found = new Set<HtmlElement>()
+export function layoutOf(root: HtmlParent): MailLayout {
+  const layoutTables = new Set<HtmlElement>()
+  const wrappers = new Set<HtmlElement>()
   const filled = new Set<HtmlParent | null>()
   const structured = new Set<HtmlParent | null>()
+  const holdsBlocks = new Set<HtmlParent | null>()
   for (const element of elementsIn(root).reverse()) {
     if (!filled.has(element) && !hasContentOfItsOwn(element)) continue
-    filled.add(element).add(element.parentNode)
-    if (STRUCTURE.has(element.tagName)) structured.add(element)
-    if (!structured.has(element)) continue
-    structured.add(element.parentNode)
-    if (element.tagName === 'table' && hasOneColumn(element, filled)) found.add(element)
+    const { tagName, parentNode } = element
+    filled.add(element).add(parentNode)
+    let isStructure = structured.has(element) || STRUCTURE.has(tagName)
+    if (tagName === 'table') {
+      const hasColumns = !hasOneColumn(element, filled)
+      if (isStructure && (!hasColumns || hasOneRow(element, filled))) layoutTables.add(element)
+      isStructure ||= hasColumns
+    }
+    if (isStructure) structured.add(parentNode)
+    if (holdsBlocks.has(element) && WRAPPERS.has(tagName)) wrappers.add(element)
+    if (holdsBlocks.has(element) || STRUCTURE.has(tagName) || tagName === 'table') holdsBlocks.add(parentNode)
   }
-  return found
+  return { layoutTables, wrappers }
 }
 
 /** Empty cells only keep a distance. */
 function hasOneColumn(table: HtmlElement, filled: ReadonlySet<HtmlParent | null>): boolean {
   return rowsOf(table).every((row) => cellsOf(row).filter((cell) => filled.has(cell)).length <= 1)
+}
+
+function hasOneRow(table: HtmlElement, filled: ReadonlySet<HtmlParent | null>): boolean {
+  return rowsOf(table).filter((row) => filled.has(row)).length === 1
 }
 
 function hasContentOfItsOwn(element: HtmlElement): boolean {

@@ -19,6 +19,9 @@ export interface RichMessageRow {
 export interface RichMessageCell {
   readonly header: boolean
   readonly spans: readonly RichMessageSpan[]
+  /** How many it spans, where that is more than one. */
+  readonly columns?: number
+  readonly rows?: number
 }
 
 interface Stress {

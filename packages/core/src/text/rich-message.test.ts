@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import {
   type RichMessageBlock,
+  type RichMessageCell,
   type RichMessageSpan,
   resolveRichMessageImages,
   richMessageBody,
@@ -18,9 +19,19 @@ const list = (...items: string[]): RichMessageBlock => ({
   ordered: false,
   items: items.map((item) => [text(item)]),
 })
+const cell = (words: string, size?: Pick<RichMessageCell, 'columns' | 'rows'>): RichMessageCell => ({
+  header: false,
+  spans: words === '' ? [] : [text(words)],
+  ...size,
+})
 const table = (...rows: string[][]): RichMessageBlock => ({
   kind: 'table',
-  rows: rows.map((cells) => ({ cells: cells.map((cell) => ({ header: false, spans: [text(cell)] })) })),
+  rows: rows.map((cells) => ({ cells: cells.map((words) => cell(words)) })),
+})
+const heading = (level: 1 | 2 | 3, words: string): RichMessageBlock => ({
+  kind: 'heading',
+  level,
+  spans: [text(words)],
 })
 
 test.each<[string, string, RichMessageBlock[]]>([
@@ -53,12 +64,25 @@ test.each<[string, string, RichMessageBlock[]]>([
   ],
   [
     'stress and links',
-    '<b>Bold <a href=" HTTPS://a.example ">link</a></b> <a href="mailto:a@example.com">mail</a>',
+    '<b>Bold <a href=" HTTPS://a.example ">link</a></b> <a href="tel:123">call</a>',
     [
       paragraph(
         { kind: 'text', text: 'Bold ', bold: true },
         { kind: 'link', text: 'link', href: 'HTTPS://a.example', bold: true },
-        ' mail',
+        ' call',
+      ),
+    ],
+  ],
+  [
+    'to whom a link writes',
+    '<p>Write to <a href="mailto:claims%2Beu@example.com?subject=Claim&amp;cc=x@example.com">the <b>claims</b> team </a>now, or ' +
+      '<a href="mailto:Ana@example.com">ana@example.com</a>, or <a href="MAILTO:?subject=Read this">tell a friend</a>.' +
+      '<a href="mailto:none@example.com"> </a></p>',
+    [
+      paragraph(
+        'Write to the ',
+        { kind: 'text', text: 'claims', bold: true },
+        ' team (claims+eu@example.com) now, or ana@example.com, or tell a friend.',
       ),
     ],
   ],
@@ -89,7 +113,63 @@ test.each<[string, string, RichMessageBlock[]]>([
   [
     'a table inside a cell',
     '<table><tr><td><table><tr><td>a</td><td>b</td></tr><tr><td>c</td></tr></table></td></tr></table>',
-    [table(['a\nb\n\nc'])],
+    [table(['a', 'b'], ['c'])],
+  ],
+  [
+    'addresses side by side, above a price table',
+    '<table><tr><td><h4>Ship to</h4>Ana<br>Porto</td><td> </td><td><h4>Bill to</h4>Kestrel Ltd</td></tr></table>' +
+      '<table><tr><td>Order 4711<table><tr><th>Item</th><th>Price</th></tr><tr><td>Kettle</td><td>39</td></tr></table></td></tr></table>',
+    [
+      heading(3, 'Ship to'),
+      paragraph('Ana\nPorto'),
+      heading(3, 'Bill to'),
+      paragraph('Kestrel Ltd'),
+      paragraph('Order 4711'),
+      {
+        kind: 'table',
+        rows: [
+          { cells: ['Item', 'Price'].map((name) => ({ header: true, spans: [text(name)] })) },
+          { cells: ['Kettle', '39'].map((cell) => ({ header: false, spans: [text(cell)] })) },
+        ],
+      },
+    ],
+  ],
+  [
+    'a statement whose empty cells keep their place',
+    '<table><tr><td>Day</td><td>&nbsp;</td><td>Debit</td><td>Credit</td></tr>' +
+      '<tr><td>1 May</td><td></td><td>200.00</td><td></td></tr><tr><td>2 May</td><td></td><td></td><td>50.00</td></tr>' +
+      '<tr><td></td></tr></table>',
+    [table(['Day', 'Debit', 'Credit'], ['1 May', '200.00', ''], ['2 May', '', '50.00'])],
+  ],
+  [
+    'cells that span others, beside empty ones',
+    '<table><tr><td>Day</td><td>Text</td><td> </td><td>Debit</td><td>Credit</td></tr>' +
+      '<tr><td rowspan=3>1 May</td><td>Rent</td><td></td><td>850</td><td></td></tr><tr height=9><td colspan=9></td></tr>' +
+      '<tr><td colspan=3>Card</td><td></td></tr><tr><td colspan=3>Total</td><td>854</td><td></td></tr><tr><td>Fees</td><td colspan=2>none</td></tr></table>',
+    [
+      {
+        kind: 'table',
+        rows: [
+          { cells: [cell('Day'), cell('Text'), cell('Debit'), cell('Credit')] },
+          { cells: [cell('1 May', { rows: 2 }), cell('Rent'), cell('850'), cell('')] },
+          { cells: [cell('Card', { columns: 2 }), cell('')] },
+          { cells: [cell('Total', { columns: 2 }), cell('854'), cell('')] },
+          { cells: [cell('Fees'), cell('none')] },
+        ],
+      },
+    ],
+  ],
+  [
+    'what stands inside elements for a few words',
+    '<b style="font-weight:normal"><p>Bring:</p><span><ul><li>Tent</li></ul></span></b><font>And <i>then</i>:<div><h2>Day 2</h2></div></font>' +
+      '<span><table><tr><td>a</td><td>b</td></tr></table></span>',
+    [
+      paragraph('Bring:'),
+      list('Tent'),
+      paragraph('And ', { kind: 'text', text: 'then', italic: true }, ':'),
+      heading(2, 'Day 2'),
+      table(['a', 'b']),
+    ],
   ],
   [
     'what a sender lays out in tables of one column',
@@ -106,9 +186,9 @@ test.each<[string, string, RichMessageBlock[]]>([
     ],
   ],
   [
-    'a table that holds a list beside something else',
+    'a list beside its title',
     '<table><tr><td>Bring</td><td><ul><li>Tent</li><li>Stove</li></ul></td></tr></table>',
-    [table(['Bring', 'Tent\nStove'])],
+    [paragraph('Bring'), list('Tent', 'Stove')],
   ],
   [
     'what a style puts on lines of its own',

@@ -1,10 +1,11 @@
 import type { HtmlElement, HtmlNode } from './html-tree.ts'
 import { END_IS_MISSING, firstPart } from './long-mail.ts'
 import { isEmpty, QUOTE_DEPTH } from './rich-message-blocks.ts'
-import { isElement, isSignature, keepsLinesInside } from './rich-message-elements.ts'
+import { attribute, isElement, isSignature, keepsLinesInside } from './rich-message-elements.ts'
+import { filledRows } from './rich-message-grid.ts'
 import { inlineSpans } from './rich-message-inline.ts'
 import { compactSpans } from './rich-message-spans.ts'
-import { cellsOf, layoutTables, rowsOf } from './rich-message-tables.ts'
+import { cellsOf, layoutOf, type MailLayout, rowsOf } from './rich-message-tables.ts'
 import type { RichMessageBlock, RichMessageBody, RichMessageCell, RichMessageSpan } from './rich-message-types.ts'
 import { visibleTree } from './visible-tree.ts'
 
@@ -24,7 +25,7 @@ export function richMessageBody(html: string): RichMessageBody | undefined {
   const blocks: RichMessageBlock[] = []
   const part = firstPart(html)
   const root = visibleTree(part.html)
-  addBlocks(root.childNodes, { depth: 0, quotes: 0, keepsLines: false, layoutTables: layoutTables(root) }, blocks)
+  addBlocks(root.childNodes, { depth: 0, quotes: 0, keepsLines: false, layout: layoutOf(root) }, blocks)
   if (part.isCut) blocks.push({ kind: 'paragraph', spans: [{ kind: 'text', text: END_IS_MISSING, italic: true }] })
   return blocks.length > 0 ? { version: 1, blocks } : undefined
 }
@@ -35,7 +36,7 @@ interface Place {
   /** How many quotes and signatures are around it. */
   readonly quotes: number
   readonly keepsLines: boolean
-  readonly layoutTables: ReadonlySet<HtmlElement>
+  readonly layout: MailLayout
 }
 
 /** Mail may nest without end. Deeper elements are read as text in place, deeper quotes as part of the one around them. */
@@ -62,7 +63,7 @@ function addBlocks(nodes: readonly HtmlNode[], place: Place, blocks: RichMessage
     run = []
   }
   for (const node of nodes) {
-    if (place.depth < ELEMENT_DEPTH && isElement(node) && isBlock(node)) {
+    if (place.depth < ELEMENT_DEPTH && isElement(node) && isBlock(node, place)) {
       endRun()
       addBlock(node, placeIn(node, place), blocks)
     } else {
@@ -76,8 +77,8 @@ function placeIn(element: HtmlElement, around: Place): Place {
   return { ...around, depth: around.depth + 1, keepsLines: keepsLinesInside(element, around.keepsLines) }
 }
 
-function isBlock(element: HtmlElement): boolean {
-  return BLOCKS.has(element.tagName) || isSignature(element)
+function isBlock(element: HtmlElement, { layout }: Place): boolean {
+  return BLOCKS.has(element.tagName) || layout.wrappers.has(element) || isSignature(element)
 }
 
 function addBlock(element: HtmlElement, place: Place, blocks: RichMessageBlock[]): void {
@@ -89,7 +90,7 @@ function addBlock(element: HtmlElement, place: Place, blocks: RichMessageBlock[]
   else if (tagName === 'hr') add({ kind: 'rule' }, blocks)
   else if (tagName === 'p') add({ kind: 'paragraph', spans: spansOf(childNodes, place) }, blocks)
   else if (tagName === 'pre') add({ kind: 'paragraph', spans: spansOf(childNodes, place, true) }, blocks)
-  else if (CONTAINERS.has(tagName)) addBlocks(childNodes, place, blocks)
+  else if (CONTAINERS.has(tagName) || place.layout.wrappers.has(element)) addBlocks(childNodes, place, blocks)
   else add({ kind: 'heading', level: headingLevel(tagName), spans: spansOf(childNodes, place) }, blocks)
 }
 
@@ -148,22 +149,27 @@ function listContent(list: HtmlElement): HtmlNode[] {
 
 function addTable(table: HtmlElement, place: Place, blocks: RichMessageBlock[]): void {
   const rows = rowsOf(table)
-  if (place.layoutTables.has(table)) {
+  if (place.layout.layoutTables.has(table)) {
     for (const row of rows)
       for (const cell of cellsOf(row)) addBlocks(cell.childNodes, placeIn(cell, placeIn(row, place)), blocks)
     return
   }
-  const filledRows = rows
-    .map((row) => ({ cells: filledCells(row, placeIn(row, place)) }))
-    .filter(({ cells }) => cells.length > 0)
-  if (filledRows.length > 0) blocks.push({ kind: 'table', rows: filledRows })
+  const cellRows = filledRows(rows.map((row) => ({ cells: cellsIn(row, placeIn(row, place)) })))
+  if (cellRows.length > 0) blocks.push({ kind: 'table', rows: cellRows })
   else addBlocks(table.childNodes, { ...place, depth: place.depth + REREAD_LEVELS }, blocks)
 }
 
-function filledCells(row: HtmlElement, place: Place): RichMessageCell[] {
-  return cellsOf(row)
-    .map((cell) => ({ header: cell.tagName === 'th', spans: spansOf(cell.childNodes, placeIn(cell, place)) }))
-    .filter((cell) => cell.spans.length > 0)
+function cellsIn(row: HtmlElement, place: Place): RichMessageCell[] {
+  return cellsOf(row).map((cell) => ({
+    header: cell.tagName === 'th',
+    spans: spansOf(cell.childNodes, placeIn(cell, place)),
+    columns: spannedBy(cell, 'colspan'),
+    rows: spannedBy(cell, 'rowspan'),
+  }))
+}
+
+function spannedBy(cell: HtmlElement, name: 'colspan' | 'rowspan'): number {
+  return Math.max(1, Number.parseInt(attribute(cell, name), 10) || 1)
 }
 
 function spansOf(nodes: readonly HtmlNode[], place: Place, preformatted = false): RichMessageSpan[] {
