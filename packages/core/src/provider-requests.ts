@@ -73,8 +73,8 @@ export class ProviderRequests {
   }
 
   /** The same for what is no JSON. */
-  async retriedBytes(request: ProviderRequest): Promise<Uint8Array> {
-    return new Uint8Array(await (await this.#request(request, 'repeatable')).arrayBuffer())
+  async retriedBlob(request: ProviderRequest): Promise<Blob> {
+    return (await this.#request(request, 'repeatable')).blob()
   }
 
   /** For a write that must not be done twice. After a failure other than a refusal it may have been done. */

@@ -2,7 +2,33 @@ import type { MailAddress } from '@tolvane/core/mail-source.ts'
 
 /** The addresses of a header such as To, which come in one text. */
 export function addressesIn(header: string | undefined): MailAddress[] {
-  return splitAddressList(header ?? '').flatMap((entry) => parseAddress(entry) ?? [])
+  const entries = withoutGroups(splitAddressList(header ?? ''))
+  return withWholeNames(entries).flatMap((entry) => parseAddress(entry) ?? [])
+}
+
+/**
+ * Of "Team: bea@x.example, cem@x.example;" the members. A mail that came by Bcc has only "undisclosed-recipients:;", which
+ * is nobody. Without the semicolon, a colon belongs to a name.
+ */
+function withoutGroups(entries: readonly string[]): readonly string[] {
+  if (!entries.some((entry) => entry.endsWith(';'))) return entries
+  const members = entries.map((entry) => entry.replace(GROUP_NAME, '').replace(/;$/, '').trim())
+  return members.filter((member) => member !== '')
+}
+
+const GROUP_NAME = /^(?:"[^"]*"|[^"<>@:])*:/
+
+/** Many senders forget the quotes of "Kestrel, Inc. <bea@x.example>". What has no address then begins the next name. */
+function withWholeNames(entries: readonly string[]): string[] {
+  const whole: string[][] = []
+  let begun: string[] = []
+  for (const entry of entries) {
+    begun.push(entry)
+    if (!/\S@\S/.test(entry)) continue
+    whole.push(entry.endsWith('>') ? [begun.join(', ')] : begun)
+    begun = []
+  }
+  return [...whole, begun].flat()
 }
 
 /** A comma separates entries, unless it stands in a quoted name or between angle brackets. */

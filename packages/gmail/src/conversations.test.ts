@@ -50,6 +50,7 @@ test('a conversation is read as it is now, with our ids where we know them', asy
     isFromMe: true,
     locations: ['SENT'],
     internetMessageId: null,
+    receivedAt: '2026-03-02T09:02:00.000Z',
   })
   const unknown = mailbox.add({ conversationId: CONVERSATION, receivedAt: '2026-03-02T09:05:00Z' })
   mailbox.remove('m0')
@@ -109,6 +110,42 @@ test('an undo does not overrule what was done elsewhere since', async () => {
     'This conversation changed in Gmail after the action. Refresh before changing it again.',
   )
   expect(gmail.requests.filter(({ method }) => method !== 'GET')).toEqual([])
+})
+
+test('an undo leaves alone the mail that has come since', async () => {
+  const { mailbox, source, before } = await conversation()
+  const { after } = await source.applyConversationAction(before, ARCHIVE)
+  const late = mailbox.add({ conversationId: CONVERSATION })
+  await source.restoreConversationState(before, after)
+  expect(labelsIn(mailbox)).toEqual(UNCHANGED)
+  expect(mailbox.messages.get(late)?.labelIds).toEqual(new Set(['INBOX', 'UNREAD']))
+})
+
+test('what Gmail answers holds, though the conversation is some seconds behind', async () => {
+  const { mailbox, source, before } = await conversation()
+  mailbox.fallBehind()
+  const { after } = await source.applyConversationAction(before, ARCHIVE)
+  expect(after.messages.map(labelsOf)).toEqual(labelsIn(mailbox))
+
+  const undone = await source.restoreConversationState(before, after)
+  expect(labelsIn(mailbox)).toEqual(UNCHANGED)
+  expect(undone.after.messages.map(labelsOf)).toEqual(UNCHANGED)
+})
+
+test('what Gmail answers holds, though it then refuses to tell the conversation', async () => {
+  const { gmail, mailbox, source, before } = await conversation()
+  let isBusy = false
+  gmail.fault = ({ method }) => {
+    isBusy ||= method !== 'GET'
+    return isBusy && method === 'GET' ? { status: 429 } : null
+  }
+  const { after } = await source.applyConversationAction(before, ARCHIVE)
+  expect(after.messages.map(labelsOf)).toEqual(labelsIn(mailbox))
+
+  isBusy = false
+  const undone = await source.restoreConversationState(before, after)
+  expect(labelsIn(mailbox)).toEqual(UNCHANGED)
+  expect(undone.after.messages.map(labelsOf)).toEqual(UNCHANGED)
 })
 
 test('an undo says which message it could not restore, and passes over one that is gone', async () => {

@@ -1,3 +1,4 @@
+import { changesToUndo, listedAfterWrites, type MessageChange } from '@tolvane/core/conversation-changes.ts'
 import type {
   ConversationActionResult,
   ProviderConversationAction,
@@ -25,13 +26,14 @@ export async function fetchConversation(
   const thread = await threadIfThere(client, before.remoteThreadId)
   const localIds = new Map(before.messages.map(({ remoteId, messageId }) => [remoteId, messageId]))
   const messages = (thread?.messages ?? []).map(
-    ({ id, labelIds = [] }): ProviderMessageState => ({
+    ({ id, labelIds = [], internalDate }): ProviderMessageState => ({
       messageId: localIds.get(id) ?? id,
       remoteId: id,
       isRead: !labelIds.includes(UNREAD),
       isFromMe: labelIds.includes('SENT'),
       locations: locationsOf(labelIds),
       internetMessageId: null,
+      receivedAt: internalDate && new Date(Number(internalDate)).toISOString(),
     }),
   )
   return { ...before, messages }
@@ -49,13 +51,10 @@ export async function applyConversationAction(
 ): Promise<ConversationActionResult> {
   const targets = before.messages.filter(takesLabels)
   if (targets.length === 0) return { after: before, succeeded: [], failed: [] }
-  const ids = targets.map(({ remoteId }) => remoteId)
-  await client.post('/messages/batchModify', { ids, ...labelChange(action) })
-  return {
-    after: await fetchConversation(client, before),
-    succeeded: targets.map(({ messageId }) => messageId),
-    failed: [],
-  }
+  const change = labelChange(action)
+  await client.post('/messages/batchModify', { ids: targets.map(({ remoteId }) => remoteId), ...change })
+  const written = new Map(targets.map(({ remoteId }) => [remoteId, change]))
+  return resultOf(client, before, { written, succeeded: targets.map(({ messageId }) => messageId), failed: [] })
 }
 
 function labelChange(action: ProviderConversationAction): LabelChange {
@@ -79,36 +78,58 @@ export async function restoreConversationState(
   before: ProviderConversationSnapshot,
   expectedAfter: ProviderConversationSnapshot,
 ): Promise<ConversationActionResult> {
-  const current = await fetchConversation(client, expectedAfter)
-  if (providerState(current) !== providerState(expectedAfter)) {
+  const covered = { ...before, messages: before.messages.filter(takesLabels) }
+  const changes = changesToUndo(covered, expectedAfter, await fetchConversation(client, expectedAfter))
+  if (!changes) {
     throw new Error('This conversation changed in Gmail after the action. Refresh before changing it again.')
   }
+  const written = new Map<string, LabelChange>()
   const succeeded: string[] = []
   const failed: { messageId: string; error: unknown }[] = []
-  for (const message of before.messages.filter(takesLabels)) {
-    const { messageId, remoteId } = message
-    const now = current.messages.find((each) => each.remoteId === remoteId)
-    if (!now) continue
+  for (const message of changes) {
+    const { remoteId, messageId } = message.after
+    const change = turnedBack(message)
     try {
-      await restoreLabels(client, remoteId, labelsOf(message), labelsOf(now))
+      if (change.addLabelIds.length + change.removeLabelIds.length > 0) {
+        await client.post(`${messagePath(remoteId)}/modify`, change)
+        written.set(remoteId, change)
+      }
       succeeded.push(messageId)
     } catch (error) {
       failed.push({ messageId, error })
     }
   }
-  return { after: await fetchConversation(client, before), succeeded, failed }
+  return resultOf(client, expectedAfter, { written, succeeded, failed })
 }
 
-async function restoreLabels(
+function turnedBack({ before, after }: MessageChange): LabelChange {
+  const [labelsBefore, labelsAfter] = [labelsOf(before), labelsOf(after)]
+  return {
+    addLabelIds: labelsBefore.filter((label) => !labelsAfter.includes(label) && reversibleLabel(label)),
+    removeLabelIds: labelsAfter.filter((label) => !labelsBefore.includes(label) && reversibleLabel(label)),
+  }
+}
+
+interface Writes extends Omit<ConversationActionResult, 'after'> {
+  /** What was done, by Gmail's ids of the messages. */
+  readonly written: ReadonlyMap<string, LabelChange>
+}
+
+/** What Gmail has said to be done is done, though the conversation that it shows can be some seconds behind. */
+async function resultOf(
   client: GmailClient,
-  id: string,
-  before: readonly string[],
-  now: readonly string[],
-): Promise<void> {
-  const addLabelIds = before.filter((label) => !now.includes(label) && reversibleLabel(label))
-  const removeLabelIds = now.filter((label) => !before.includes(label) && reversibleLabel(label))
-  if (addLabelIds.length + removeLabelIds.length === 0) return
-  await client.post(`${messagePath(id)}/modify`, { addLabelIds, removeLabelIds })
+  known: ProviderConversationSnapshot,
+  { written, succeeded, failed }: Writes,
+): Promise<ConversationActionResult> {
+  const { messages } = await listedAfterWrites(known, failed, (before) => fetchConversation(client, before))
+  const after = { ...known, messages: messages.map((message) => relabelled(message, written.get(message.remoteId))) }
+  return { after, succeeded, failed }
+}
+
+function relabelled(message: ProviderMessageState, change?: LabelChange): ProviderMessageState {
+  if (!change) return message
+  const labels = new Set([...labelsOf(message), ...change.addLabelIds]).difference(new Set(change.removeLabelIds))
+  return { ...message, isRead: !labels.has(UNREAD), locations: locationsOf([...labels]) }
 }
 
 /** Gmail refuses any change of a draft's labels. */
@@ -117,9 +138,3 @@ const takesLabels = ({ locations }: ProviderMessageState) => !locations.includes
 const labelsOf = ({ isRead, locations }: ProviderMessageState) => (isRead ? locations : [...locations, UNREAD])
 
 const reversibleLabel = (label: string) => !IRREVERSIBLE_LABELS.includes(label)
-
-/** Equal for two snapshots of the same mail in the same state, in whatever order it came. */
-function providerState({ messages }: ProviderConversationSnapshot): string {
-  const states = messages.map((message) => [message.remoteId, message.isRead, message.locations.toSorted()])
-  return JSON.stringify(states.map((state) => JSON.stringify(state)).sort())
-}

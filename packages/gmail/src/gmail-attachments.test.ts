@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { attachmentParts, attachmentText, inlineImageParts } from './gmail-attachments.ts'
+import { attachmentParts, attachmentText, filenameOf, hasFiles, inlineImageParts } from './gmail-attachments.ts'
 import type { GmailPart } from './gmail-records.ts'
 
 function part(filename: string, headers: Record<string, string> = {}, rest: GmailPart = {}): GmailPart {
@@ -16,6 +16,44 @@ const root: GmailPart = { parts: [{ parts: [page, logo, scan] }, photo, part(' \
 
 test('named files count, but for pictures shown in the text', () => {
   expect(attachmentParts(root)).toEqual([scan, photo, notes])
+})
+
+test('a picture that is too large for the text is a file', () => {
+  const picture = (size: number) => ({ ...logo, body: { size, attachmentId: 'p' } })
+  const [shown, large] = [picture(2 * 1024 * 1024), picture(2 * 1024 * 1024 + 1)]
+  expect(attachmentParts({ parts: [{ parts: [page, shown, large] }] })).toEqual([large])
+})
+
+test('what lies beside the text is a file, also without a name', () => {
+  const bytes = { body: { attachmentId: 'x', size: 5 } }
+  const mail = (subject: string): GmailPart => ({
+    ...{ mimeType: 'message/rfc822', ...bytes },
+    parts: [
+      part('', { Subject: subject }, { mimeType: 'multipart/mixed', parts: [{ mimeType: 'image/png', ...bytes }] }),
+    ],
+  })
+  const letter = { mimeType: 'text/plain', ...bytes }
+  const fax = { mimeType: 'image/tiff', ...bytes }
+  const html = { mimeType: 'text/html', ...bytes }
+  const shown = part('', { 'Content-ID': '<logo>' }, { mimeType: 'image/png', ...bytes })
+  const snapshot = part('IMG_1.jpeg', INLINE, { mimeType: 'image/jpeg', ...bytes })
+  const signature = part('smime.p7s', {}, { mimeType: 'application/pkcs7-signature', ...bytes })
+  const link = { mimeType: 'application/pdf', body: { size: 0 } }
+  const parts = [html, mail('Offer'), fax, shown, snapshot, link, mail(' ')]
+  const signed = { mimeType: 'multipart/signed', parts: [{ mimeType: 'multipart/mixed', parts }, signature] }
+  expect(attachmentParts(signed).map(filenameOf)).toEqual(['Offer.eml', 'attachment', 'IMG_1.jpeg', 'attachment.eml'])
+  expect(hasFiles(signed)).toBe(true)
+
+  const returned = { mimeType: 'message/rfc822', ...bytes, parts: [{ parts: [letter, part('offer.pdf', {}, bytes)] }] }
+  // Only HTML shows pictures.
+  expect(attachmentParts({ mimeType: 'multipart/mixed', parts: [letter, shown] })).toEqual([shown])
+
+  const bounce = {
+    mimeType: 'multipart/report',
+    parts: [letter, part('icon.png'), { mimeType: 'message/delivery-status', ...bytes }, returned],
+  }
+  expect(attachmentParts(bounce)).toEqual([])
+  expect([bounce, { mimeType: 'multipart/signed', parts: [letter, signature] }].map(hasFiles)).toEqual([false, false])
 })
 
 test('images with an id can be shown in the text', () => {

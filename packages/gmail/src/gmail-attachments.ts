@@ -1,8 +1,9 @@
 import { attachmentContext } from '@tolvane/attachments/attachment-context.ts'
 import { hasReader } from '@tolvane/attachments/file-types.ts'
 import { oneLine } from '@tolvane/attachments/layout.ts'
+import { MAX_IMAGE_BYTES } from '@tolvane/core/text/rich-message.ts'
 import type { GmailMessage, GmailPart } from './gmail-records.ts'
-import { partsOf } from './message-body.ts'
+import { hasBytes, isText, ownParts, partsOf } from './message-parts.ts'
 
 /** The text of a message's files. Null when it has none. */
 export async function attachmentText(
@@ -11,7 +12,7 @@ export async function attachmentText(
 ): Promise<string | null> {
   return attachmentContext(
     attachmentParts(payload).map((part) => ({
-      filename: part.filename || 'attachment',
+      filename: filenameOf(part),
       mimeType: part.mimeType,
       size: part.body?.size,
       load: () => load(part),
@@ -19,12 +20,54 @@ export async function attachmentText(
   )
 }
 
-/** The named files. An inline one counts only when it can be read: a picture in the text is no attachment. */
+/** The files. A picture that the text shows is none, and inline files count if they can be read or lie beside the text. */
 export function attachmentParts(root: GmailPart): GmailPart[] {
-  return [...partsOf(root)].filter((part) => {
+  const besideText = filesBesideText(root)
+  return possibleFiles(root).filter((part) => {
+    if (isLargePicture(part)) return true
     const filename = oneLine(part.filename ?? '')
-    return filename !== '' && (!isInline(part) || hasReader(filename))
+    return besideText.has(part) || (filename !== '' && (!isInline(part) || hasReader(filename)))
   })
+}
+
+/** Pictures in the text count as well. */
+export function hasFiles(root: GmailPart): boolean {
+  return attachmentParts(root).length > 0 || possibleFiles(root).some(({ filename }) => !!filename)
+}
+
+/** An attached mail mostly has no name, and goes by its subject. */
+export function filenameOf(part: GmailPart): string {
+  if (part.filename?.trim()) return part.filename
+  if (part.mimeType !== 'message/rfc822') return 'attachment'
+  return `${headerOf(part.parts?.[0] ?? {}, 'subject').trim() || 'attachment'}.eml`
+}
+
+/** Without signatures and what a bounce brings along, such as a picture, and the files of the mail that it returns. */
+function possibleFiles(root: GmailPart): GmailPart[] {
+  const parts = partsOf(root, (part) => (isBounce(part) ? [] : (part.parts ?? [])))
+  return [...parts].filter((part) => !isSignature(part))
+}
+
+/** What lies beside the text and can't be shown in it, with or without a name. */
+function filesBesideText(root: GmailPart): Set<GmailPart> {
+  const own = [...partsOf(root, ownParts)]
+  const showsPictures = own.some((part) => part.mimeType === 'text/html' && isText(part))
+  const pictures = new Set(showsPictures ? inlineImageParts(root).map(({ part }) => part) : [])
+  const beside = own.filter(({ mimeType }) => mimeType === 'multipart/mixed').flatMap(({ parts = [] }) => parts)
+  return new Set(beside.filter((part) => hasBytes(part) && !isText(part) && !pictures.has(part)))
+}
+
+/** The text doesn't show it. */
+function isLargePicture({ mimeType = '', body }: GmailPart): boolean {
+  return /^image\//i.test(mimeType) && (body?.size ?? 0) > MAX_IMAGE_BYTES
+}
+
+function isBounce({ parts = [] }: GmailPart): boolean {
+  return parts.some(({ mimeType }) => mimeType === 'message/delivery-status')
+}
+
+function isSignature({ mimeType = '' }: GmailPart): boolean {
+  return /^application\/(pgp|(x-)?pkcs7)-signature$/i.test(mimeType)
 }
 
 export interface InlineImagePart {

@@ -291,6 +291,9 @@ test('being offline can be told from a grant that is gone, and no error carries 
   gmail.fault = () => ({ status: 403, page: '<h1>Blocked by your company</h1>' })
   expect((await failure()).cause.cause).toBeInstanceOf(NoAnswerError)
 
+  gmail.fault = () => ({ status: 400, page: '{"error":"internal_failure"}' })
+  expect((await failure()).cause.cause).toBeInstanceOf(NoAnswerError)
+
   gmail.fault = () => null
   gmail.identity.revoke()
   const revoked = await failure()
@@ -335,11 +338,13 @@ test.each([
   expect(explained).toContain(text)
 })
 
-test('an account without a mailbox says what to do', async () => {
+test('an account without a mailbox says what to do, and so does one whose mail was not shared', async () => {
   const { gmail, auth } = await signInDesk()
+  const failure = () => auth.signIn().catch(explainGoogleAuthError)
   gmail.mailbox.isMissing = true
-  const failure = await auth.signIn().catch(explainGoogleAuthError)
-  expect(failure).toMatch(/^This Google account has no Gmail mailbox\. Sign in with one that has\. /)
+  expect(await failure()).toMatch(/^This Google account has no Gmail mailbox\. Sign in with one that has\. /)
+  refuse(gmail, '/profile', { status: 403, code: 'insufficientPermissions' })
+  expect(await failure()).toMatch(/^Google did not give access to your mail\. Connect Gmail again, and tick the box /)
 })
 
 test('what an unpublished project grants ends after a week', async () => {

@@ -218,6 +218,10 @@ const ADVICE = [
     say: 'This Google account has no Gmail mailbox. Sign in with one that has.',
   },
   {
+    when: /insufficientPermissions/,
+    say: 'Google did not give access to your mail. Connect Gmail again, and tick the box for it on the page that Google shows.',
+  },
+  {
     when: /accessNotConfigured|has not been used in project/,
     say: 'The Gmail API is not enabled on this Google Cloud project. Enable it under APIs & Services → Library → Gmail API.',
   },

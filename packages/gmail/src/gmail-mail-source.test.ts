@@ -74,6 +74,7 @@ const alternative = (plain: string, html: string) =>
     '--a',
     'Content-Type: message/rfc822',
     '',
+    'Subject: Lunch',
     'Content-Type: text/plain',
     '',
     'The body of an attached mail',
@@ -92,6 +93,7 @@ test.each([
   const [message] = (await source.browsePage(everything, context)).messages
   expect(message.bodyText).toBe(text)
   expect(message).toMatchObject({ isFromMe: true, to: [], hasAttachments: true })
+  expect(message.attachments).toMatchObject([{ filename: 'notes.txt' }, { filename: 'Lunch.eml' }])
 })
 
 test('a text that is too long to come along is fetched', async () => {
@@ -124,6 +126,7 @@ test('images of the text are shown in it, and files are read for their words', a
   for (const alt of ['big', 'lost']) expect(shown).toContain(alt)
   expect(message.attachmentText).toContain('10 €')
   expect(message.attachments).toEqual([
+    { id: '3', filename: 'big.png', mimeType: 'image/png', sizeBytes: 2 * 1024 * 1024 + 1, isInline: false },
     { id: '5', filename: 'offer.txt', mimeType: 'text/plain', sizeBytes: 6, isInline: false },
     { id: '6', filename: 'setup.exe', mimeType: 'application/octet-stream', sizeBytes: 10_000, isInline: false },
   ])

@@ -103,7 +103,7 @@ export class GmailMailSource implements MailSource {
     const messages = await this.#client.getMessages(ids, { requests })
     const kept = messages.filter((message) => !isDiscarded(message))
     // What the mirror holds may lack its files, and after a restart nobody knows of that any more.
-    const inputs = await this.#reader.messageInputs(kept, { ...context, isMirrored: undefined })
+    const inputs = await this.#reader.messageInputs(kept, { ...context, hasText: undefined })
     if (ids.some((id) => requests.givenUp.has(id))) throw new NoAnswerError('Gmail did not give the whole message.')
     return inputs
   }

@@ -11,7 +11,7 @@ import type { GmailClient } from './gmail-client.ts'
 import { GmailError } from './gmail-error.ts'
 import type { GmailHistoryPage, GmailHistoryRecord, GmailMessage } from './gmail-records.ts'
 import { FOLDERS } from './labels.ts'
-import { folderOf, isDiscarded, type MessageReader } from './message-reader.ts'
+import { folderOf, isDiscarded, isDraft, type MessageReader } from './message-reader.ts'
 
 export interface Feed {
   readonly client: GmailClient
@@ -86,12 +86,19 @@ class Pass {
     const { touched, deleted } = touchedMail(records, this.#watched, isMirrored)
     const messages = await client.getMessages(touched, reader)
     const discarded = messages.filter(isDiscarded).map(({ id }) => id)
-    const wanted = messages.filter((message) => folderOf(message) || isMirrored(message.id))
+    const wanted = messages.filter(
+      (message) => folderOf(message) || isMirrored(message.id) || this.#isOfKnownConversation(message),
+    )
     return {
       upserts: await this.#inputs(wanted),
       removed: [...deleted, ...discarded].map((id) => ({ id })),
       unread: touched.filter((id) => reader.requests.givenUp.has(id)),
     }
+  }
+
+  /** Such as an answer that a filter has kept out of the Inbox. */
+  #isOfKnownConversation(message: GmailMessage): boolean {
+    return !isDraft(message) && this.#context.isKnownConversation?.(message.threadId ?? '') === true
   }
 
   /** Read before any mail: what changes meanwhile comes with the news, and nothing is missed. */

@@ -1,6 +1,6 @@
 import { failureText } from '@tolvane/core/failure-text.ts'
 import { impatientFetch } from '@tolvane/core/impatient-fetch.ts'
-import { answerOf } from '@tolvane/core/provider-requests.ts'
+import { signInAnswerOf } from '@tolvane/core/sign-in-answer.ts'
 import { CodeChallengeMethod, type Credentials, OAuth2Client } from 'google-auth-library'
 import { GMAIL_SCOPES } from './gmail-scopes.ts'
 
@@ -99,9 +99,7 @@ function answeredFetch(fetch: typeof globalThis.fetch | undefined): typeof globa
   return async (url, init) => {
     try {
       const response = await impatientFetch(String(url), init as RequestInit & { body?: string }, { fetch })
-      const { status } = response
-      if (status === 429 || status >= 500) throw Object.assign(new Error(`status ${status}`), { status })
-      await answerOf(response.clone()) // a proxy answers in HTML
+      await signInAnswerOf(response.clone())
       return response
     } catch (cause) {
       const reason = failureText(cause)

@@ -9,15 +9,14 @@ import {
   normaliseContentId,
   type RichMessageBody,
   resolveRichMessageImages,
-  richMessageBody,
   richMessageContentIds,
 } from '@tolvane/core/text/rich-message.ts'
 import { addressesIn } from './address-header.ts'
-import { attachmentParts, attachmentText, inlineImageParts } from './gmail-attachments.ts'
+import { attachmentParts, attachmentText, filenameOf, hasFiles, inlineImageParts } from './gmail-attachments.ts'
 import type { GmailClient } from './gmail-client.ts'
 import type { GmailMessage, GmailPart } from './gmail-records.ts'
 import { DISCARDED, locationsOf, UNREAD } from './labels.ts'
-import { bodyTextOf, partsOf, textPart } from './message-body.ts'
+import { messageBody } from './message-body.ts'
 import { partContent, partName } from './part-content.ts'
 
 /** Turns Gmail's messages into ours, and fetches the texts, images and files that belong to them. */
@@ -30,13 +29,13 @@ export class MessageReader {
     this.#client = client
   }
 
-  /** Of what is mirrored already, only what can change: a message's text and files never do. */
+  /** Of what is mirrored already, only what can change. */
   messageInputs(messages: readonly GmailMessage[], context: SyncContext): Promise<MessageInput[]> {
     return mapBounded(messages, 3, async (message) => {
       await setImmediate() // a page of mail converted in one go would hold up everything else
       const input = toMessageInput(message, context)
       const wasIncomplete = this.requests.givenUp.delete(message.id)
-      if (context.isMirrored?.(message.id) && !wasIncomplete) return input
+      if (context.hasText?.(message.id) && !wasIncomplete) return input
       try {
         return { ...input, ...(await this.#contentOf(message)) }
       } catch (error) {
@@ -50,19 +49,14 @@ export class MessageReader {
 
   async #contentOf(message: GmailMessage): Promise<Partial<MessageInput>> {
     const root = message.payload ?? {}
-    const html = await this.#text(message.id, textPart(root, 'text/html'))
-    const bodyText = bodyTextOf(await this.#text(message.id, textPart(root, 'text/plain')), html)
-    const rich = html === undefined ? undefined : richMessageBody(html)
-    const filesText = await attachmentText(message, (part) => this.#bytes(message.id, part))
+    const load = (part: GmailPart) => this.#bytes(message.id, part)
+    const { text, rich } = await messageBody(root, load)
+    const filesText = await attachmentText(message, load)
     return {
-      bodyText,
+      bodyText: text,
       bodyRich: resolveRichMessageImages(rich, await this.#shownImages(message.id, root, rich)),
       attachmentText: filesText ?? undefined,
     }
-  }
-
-  async #text(messageId: string, part: GmailPart | undefined): Promise<string | undefined> {
-    return part && (await this.#bytes(messageId, part))?.toString()
   }
 
   async #shownImages(messageId: string, root: GmailPart, body: RichMessageBody | undefined): Promise<InlineImage[]> {
@@ -105,8 +99,10 @@ function toMessageInput(message: GmailMessage, context: SyncContext): MessageInp
     preview: snippet && htmlToText(snippet), // Gmail gives it as HTML
     receivedAt: receivedAt(message),
     isRead: !labelIds.includes(UNREAD),
-    isFromMe: labelIds.includes('SENT') || context.myAddresses.has(from?.address?.toLowerCase() ?? ''),
-    hasAttachments: partsOf(payload).some((part) => !!part.filename),
+    isFromMe:
+      labelIds.includes('SENT') || isDraft(message) || context.myAddresses.has(from?.address?.toLowerCase() ?? ''),
+    isDraft: isDraft(message) || undefined,
+    hasAttachments: hasFiles(payload),
     webLink: `https://mail.google.com/mail/?authuser=${encodeURIComponent(context.mailbox)}#all/${threadId}`,
     attachments: attachmentParts(payload).map(messageAttachment),
   }
@@ -115,6 +111,10 @@ function toMessageInput(message: GmailMessage, context: SyncContext): MessageInp
 /** The watched folder that holds the message, if there is one. */
 export function folderOf({ labelIds = [] }: GmailMessage): string | undefined {
   return ['INBOX', 'SENT'].find((label) => labelIds.includes(label))
+}
+
+export function isDraft({ labelIds = [] }: GmailMessage): boolean {
+  return labelIds.includes('DRAFT')
 }
 
 export function isDiscarded({ labelIds = [] }: GmailMessage): boolean {
@@ -132,6 +132,6 @@ function receivedAt({ internalDate }: GmailMessage): string {
 
 /** Known by its place in the message, since Gmail's own ids of files end, and small files have none. */
 function messageAttachment(part: GmailPart): MessageAttachment {
-  const { filename, mimeType, body } = part
-  return { id: partName(part), filename: filename || 'attachment', mimeType, sizeBytes: body?.size, isInline: false }
+  const { mimeType, body } = part
+  return { id: partName(part), filename: filenameOf(part), mimeType, sizeBytes: body?.size, isInline: false }
 }

@@ -1,7 +1,7 @@
 import { type GmailClient, messagePath } from './gmail-client.ts'
 import { GmailError } from './gmail-error.ts'
 import type { GmailPart, GmailPartBody } from './gmail-records.ts'
-import { decode, partsOf } from './message-body.ts'
+import { decode, partsOf } from './message-parts.ts'
 
 /** A part's lasting name within its message. Gmail gives the root an empty one. */
 export function partName({ partId }: GmailPart): string {

@@ -77,6 +77,46 @@ test.each([
   expect(await written({ ...message, ...content })).toBe(lines.join('\r\n'))
 })
 
+test('pictures of the page go along beside it, each once', async () => {
+  const [png, jpeg] = [Buffer.from('89504e470d0a1a0a0000', 'hex'), Buffer.alloc(58, 'x')]
+  const image = (type: string, content: Buffer) => `<img src="data:${type};base64,${content.toString('base64')}">`
+  const html = `<p>1</p>${image('image/png', png)}${image('image/jpeg', jpeg)}${image('image/png', png)}`
+  const mail = await written({ ...message, body: { ...body, html } })
+  const id = (number: number) => `picture${number}_${SEED}@tolvanemail.invalid`
+  const related = [
+    `--tolvane-alt_${SEED}`,
+    'Content-Type: multipart/related;',
+    ` boundary="tolvane-rel_${SEED}"`,
+    '',
+    `--tolvane-rel_${SEED}`,
+    'Content-Type: text/html; charset="UTF-8"',
+    'Content-Transfer-Encoding: base64',
+    '',
+    ...(Buffer.from(`<p>1</p><img src="cid:${id(1)}"><img src="cid:${id(2)}"><img src="cid:${id(1)}">`)
+      .toString('base64')
+      .match(/.{1,76}/g) ?? []),
+    `--tolvane-rel_${SEED}`,
+    'Content-Type: image/png; name="picture1.png"',
+    'Content-Disposition: inline; filename="picture1.png"',
+    `Content-ID: <${id(1)}>`,
+    'Content-Transfer-Encoding: base64',
+    '',
+    png.toString('base64'),
+    `--tolvane-rel_${SEED}`,
+    'Content-Type: image/jpeg; name="picture2.jpeg"',
+    'Content-Disposition: inline; filename="picture2.jpeg"',
+    `Content-ID: <${id(2)}>`,
+    'Content-Transfer-Encoding: base64',
+    '',
+    LINE,
+    'eA==',
+    `--tolvane-rel_${SEED}--`,
+    `--tolvane-alt_${SEED}--`,
+    '',
+  ]
+  expect(mail).toBe([...HEADERS, ...ALTERNATIVES.slice(0, 8), ...related].join('\r\n'))
+})
+
 test('an answer names the mail it answers, and every recipient stands in its list', async () => {
   const answer = { cc: [{ address: 'c@x.example' }], bcc: [{ address: 'd@x.example' }], inReplyTo: '<1@x.example>' }
   const mail = await written({

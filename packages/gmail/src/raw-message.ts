@@ -30,13 +30,16 @@ export async function buildRawMessage(message: OutgoingMessage): Promise<Blob> {
   const seed = Buffer.from(attemptId || subject)
     .toString('base64url')
     .slice(0, 36)
-  const text = textPart(message, `tolvane-alt_${seed}`)
+  const text = body ? await alternativeParts(body, seed) : plainPart(message)
   if (attachments.length === 0) return joined([...headers, text, ...(body ? [''] : [])])
+  const files = await mapBounded(attachments, 1, (file) => filePart(file))
+  return joined([...headers, multipart('multipart/mixed', `tolvane_${seed}`, [text, ...files]), ''])
+}
 
-  const files = await mapBounded(attachments, 1, attachmentPart)
-  const boundary = `tolvane_${seed}`
-  const parts = [text, ...files].flatMap((part) => [`--${boundary}`, part])
-  return joined([...headers, multipartContentType('multipart/mixed', boundary), '', ...parts, `--${boundary}--`, ''])
+/** Names the boundary on a line of its own, since it would make one too long. */
+function multipart(type: string, boundary: string, parts: readonly (string | Blob)[]): Blob {
+  const delimited = parts.flatMap((part) => [`--${boundary}`, part])
+  return joined([`Content-Type: ${type};`, ` boundary="${boundary}"`, '', ...delimited, `--${boundary}--`])
 }
 
 /** Large files are never one text: to write that out at one go would hold up everything else. */
@@ -75,29 +78,53 @@ function addressHeader(name: string, addresses: readonly MailAddress[] = []): st
   return lines
 }
 
-function textPart({ body, bodyText }: OutgoingMessage, boundary: string): string {
-  return body
-    ? [multipartContentType('multipart/alternative', boundary), '', alternativeParts(body, boundary)].join(CRLF)
-    : ['Content-Type: text/plain; charset="UTF-8"', 'Content-Transfer-Encoding: 8bit', '', bodyText].join(CRLF)
+function plainPart({ bodyText }: OutgoingMessage): string {
+  return ['Content-Type: text/plain; charset="UTF-8"', 'Content-Transfer-Encoding: 8bit', '', bodyText].join(CRLF)
 }
 
 /** A reader shows the last alternative that it can, so the plain text comes first. */
-function alternativeParts({ text, html }: OutgoingBody, boundary: string): string {
-  const part = (type: string, content: string) => [
-    `--${boundary}`,
+async function alternativeParts({ text, html }: OutgoingBody, seed: string): Promise<Blob> {
+  return multipart('multipart/alternative', `tolvane-alt_${seed}`, [
+    encodedText('text/plain', text),
+    await pageWithPictures(html, seed),
+  ])
+}
+
+/** Mail programs don't show a picture that stands in the page itself, so each becomes a part beside it. */
+async function pageWithPictures(html: string, seed: string): Promise<string | Blob> {
+  const pictures = new Map<string, OutgoingAttachment & { readonly contentId: string }>()
+  const page = html.replace(/src="data:image\/(\w+);base64,([^"]+)"/g, (source, format: string, data: string) => {
+    const name = `picture${pictures.size + 1}`
+    const picture = pictures.get(source) ?? {
+      filename: `${name}.${format}`,
+      mimeType: `image/${format}`,
+      content: Buffer.from(data, 'base64'),
+      contentId: `${name}_${seed}@${MESSAGE_ID_DOMAIN}`,
+    }
+    pictures.set(source, picture)
+    return `src="cid:${picture.contentId}"`
+  })
+  if (pictures.size === 0) return encodedText('text/html', html)
+  const parts = await mapBounded([...pictures.values()], 1, ({ contentId, ...picture }) => filePart(picture, contentId))
+  return multipart('multipart/related', `tolvane-rel_${seed}`, [encodedText('text/html', page), ...parts])
+}
+
+function encodedText(type: string, content: string): string {
+  return [
     `Content-Type: ${type}; charset="UTF-8"`,
     'Content-Transfer-Encoding: base64',
     '',
     base64Lines(content.replace(/\r\n|\r|\n/g, CRLF)),
-  ]
-  return [...part('text/plain', text), ...part('text/html', html), `--${boundary}--`].join(CRLF)
+  ].join(CRLF)
 }
 
-async function attachmentPart({ filename, mimeType, content }: OutgoingAttachment): Promise<Blob> {
+/** With an id it is shown where the page names that, and else listed. */
+async function filePart({ filename, mimeType, content }: OutgoingAttachment, contentId?: string): Promise<Blob> {
   const name = quoted(encodeHeaderWord(withoutNewlines(filename) || UNNAMED_ATTACHMENT))
   return joined([
     `Content-Type: ${fileType(mimeType)}; name=${name}`,
-    `Content-Disposition: attachment; filename=${name}`,
+    `Content-Disposition: ${contentId ? 'inline' : 'attachment'}; filename=${name}`,
+    ...(contentId ? [`Content-ID: <${contentId}>`] : []),
     'Content-Transfer-Encoding: base64',
     '',
     await fileLines(content),
@@ -117,11 +144,6 @@ async function fileLines(content: Uint8Array): Promise<Blob> {
     slices.push(new Blob([base64Lines(content.subarray(start, start + SLICE_BYTES))]))
   }
   return joined(slices)
-}
-
-/** On two lines, since the boundary would make one too long. */
-function multipartContentType(type: string, boundary: string): string {
-  return `Content-Type: ${type};${CRLF} boundary="${boundary}"`
 }
 
 function base64Lines(content: string | Uint8Array): string {

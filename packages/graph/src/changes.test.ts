@@ -84,6 +84,27 @@ describe.each(BOTH_WAYS)('%o', (habits) => {
   })
 })
 
+test('a read mark set during a first sync arrives with it, also on a message that was told before', async () => {
+  const { graph, mailbox, mirror, inbox } = await syncedMailbox(60, { keepsEtagOfMarks: true })
+  const { id: projects } = mailbox.addFolder('Projects')
+  const start = graph.requests.length
+  graph.fault = ({ number }) => {
+    if (number === start + 3) for (const { id } of mailbox.in('inbox')) mailbox.markRead(id)
+    return null
+  }
+  await mirror.sync(inbox)
+  expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox'))
+
+  const [filed = ''] = mailbox.in('inbox').map(({ id }) => id)
+  mailbox.move(filed, projects)
+  for (const isRead of [false, true]) {
+    await mirror.sync(inbox)
+    mailbox.markRead(filed, isRead)
+    await mirror.sync(inbox)
+    expect(mirror.messages.get(filed)?.isRead).toBe(isRead)
+  }
+})
+
 test('an expired cursor lists the folder again and finds what left meanwhile', async () => {
   const { graph, mailbox, mirror, inbox } = await syncedMailbox(4)
   await mirror.sync(inbox)
@@ -94,6 +115,31 @@ test('an expired cursor lists the folder again and finds what left meanwhile', a
   expect(mirror.messages.size).toBe(2)
   expect((await mirror.sync(inbox))[0]?.wasFullResync).toBe(false)
 })
+
+test.each([
+  { status: 410, code: 'ErrorGone' },
+  { status: 400, code: 'BadRequest' },
+])('a cursor that is refused with %o lists the folder again', async (refusal) => {
+  const { graph, mailbox, mirror, inbox } = await syncedMailbox(4)
+  await mirror.sync(inbox)
+  mailbox.remove(mailbox.in('inbox')[0]?.id ?? '')
+  graph.fault = ({ path }) => (path.includes('deltatoken') ? refusal : null)
+  expect((await mirror.sync(inbox))[0]).toMatchObject({ wasFullResync: true, snapshot: [{ ids: { length: 2 } }] })
+  expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox'))
+})
+
+test.each([400, 403, 404, 503])(
+  'whoever answers %i to what changed elsewhere still gets new mail here',
+  async (status) => {
+    const { graph, mailbox, mirror, inbox } = await syncedMailbox(4)
+    graph.fault = ({ path }) => (path.includes('lastModifiedDateTime') ? { status } : null)
+    for (let pass = 0; pass < 2; pass++) {
+      mailbox.add({ subject: 'New' })
+      await mirror.sync(inbox)
+      expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox'))
+    }
+  },
+)
 
 test('a link that expires in the middle of a long listing costs no mail twice', async () => {
   const { graph, mailbox, mirror, inbox } = await syncedMailbox(300)
@@ -127,7 +173,7 @@ test('a mail that can never be read whole holds up nobody, and is asked for agai
   await expect(mirror.sync(inbox)).rejects.toMatchObject({ status: 503 })
   expect((await mirror.sync(inbox)).flatMap(({ unread = [] }) => unread)).toEqual([id])
   expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox'))
-  const known = { ...context, isMirrored: () => true }
+  const known = { ...context, hasText: () => true }
   await expect(source.fetchMessages([id], known)).rejects.toThrow('Outlook did not give the whole message.')
   graph.fault = () => null
   expect(await source.fetchMessages([id], known)).toMatchObject([{ attachments: [{ filename: 'broken.pdf' }] }])

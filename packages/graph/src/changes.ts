@@ -47,8 +47,8 @@ class Pass {
   readonly #current: CurrentMessages
   readonly #context: SyncContext
   readonly #known: KnownChanges | undefined
-  /** The messages that were told of, each as its feed last marked it. */
-  readonly #told = new Map<string, DeltaEntry['@odata.etag']>()
+  /** The messages that were told of, each as its feed last told of it. */
+  readonly #told = new Map<string, Pick<DeltaEntry, '@odata.etag' | 'isRead'>>()
   /** The last scope that was read to its end, and where it goes on. */
   #latest: { readonly scope: SyncScope; readonly cursor: FolderCursor } | null = null
 
@@ -100,9 +100,10 @@ class Pass {
     if (!recent) return
     const { changed, known } = recent
     const { scope, cursor } = this.#latest
-    const missed = changed.filter(
-      (message) => !this.#isTold(message) && this.#isOurs(message.id, message.parentFolderId),
-    )
+    const missed = changed.filter((message) => {
+      const { parentFolderId: folderId, conversationId: threadId } = message
+      return !this.#isTold(message) && this.#isOurs({ ...message, folderId, threadId })
+    })
     for (let start = 0; start === 0 || start < missed.length; start += PAGE_SIZE) {
       const page = missed.slice(start, start + PAGE_SIZE)
       const isLast = start + PAGE_SIZE >= missed.length
@@ -120,7 +121,7 @@ class Pass {
   async #news(entries: readonly DeltaEntry[]): Promise<News> {
     const news = entries.filter((entry) => {
       const isRepeated = this.#isTold(entry)
-      this.#told.set(entry.id, entry['@odata.etag'])
+      this.#told.set(entry.id, { '@odata.etag': entry['@odata.etag'], isRead: entry.isRead })
       return !isRepeated
     })
     const { reader } = this.#feed
@@ -131,21 +132,26 @@ class Pass {
     )
   }
 
-  /** As it is now: something may have happened to the message since its feed told of it. */
-  #isTold({ id, '@odata.etag': mark }: DeltaEntry): boolean {
-    return !!mark && this.#told.get(id) === mark
+  /** As it is now: something may have happened to the message since its feed told of it. A read mark may keep the etag. */
+  #isTold({ id, '@odata.etag': etag, isRead }: DeltaEntry): boolean {
+    const told = this.#told.get(id)
+    return !!etag && told?.['@odata.etag'] === etag && (told.isRead ?? isRead) === isRead
   }
 
   /** The feed says neither where a removed message went nor all of a changed one. */
   async #standing(id: string): Promise<MessageInput | Missing> {
     const message = await this.#current.read(id)
     if (message === 'unreadable') return { id, isUnreadable: true }
-    return message !== 'gone' && this.#isOurs(id, message.folderId) ? message : { id, isUnreadable: false }
+    return message !== 'gone' && this.#isOurs(message) ? message : { id, isUnreadable: false }
   }
 
-  /** New mail of the watched folders, and all mail that the mirror holds, wherever it lies. */
-  #isOurs(id: string, folderId: string | null | undefined): boolean {
-    return this.#watched.has(folderId ?? '') || (this.#context.isMirrored?.(id) ?? true)
+  /**
+   * New mail of the watched folders, and wherever it lies, all that the mirror holds or has the conversation of: a rule may
+   * file an answer anywhere.
+   */
+  #isOurs({ id, folderId, threadId, isDraft }: Whereabouts): boolean {
+    const { isMirrored = () => true, isKnownConversation = () => false } = this.#context
+    return this.#watched.has(folderId ?? '') || isMirrored(id) || (!isDraft && isKnownConversation(threadId ?? ''))
   }
 
   #sorted(news: readonly (MessageInput | Missing)[]): News {
@@ -159,6 +165,13 @@ class Pass {
 }
 
 type News = Pick<SyncPage, 'upserts' | 'removed' | 'unread'>
+
+interface Whereabouts {
+  readonly id: string
+  readonly folderId?: string | null
+  readonly threadId?: string | null
+  readonly isDraft?: boolean | null
+}
 
 interface Missing {
   readonly id: string

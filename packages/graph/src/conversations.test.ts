@@ -41,6 +41,12 @@ const membersOf = (mailbox: FakeMailbox) =>
 const placesIn = (mailbox: FakeMailbox) =>
   membersOf(mailbox).map((message) => mailbox.folder(message.parentFolderId)?.displayName)
 
+const placesById = (mailbox: FakeMailbox) =>
+  new Map(membersOf(mailbox).map((message) => [message.id, [message.parentFolderId]]))
+
+const toldPlaces = ({ messages }: ProviderConversationSnapshot) =>
+  new Map(messages.map((message) => [message.remoteId, message.locations]))
+
 const readById = (snapshot: ProviderConversationSnapshot) =>
   Object.fromEntries(snapshot.messages.map((message) => [message.messageId, message.isRead]))
 
@@ -113,10 +119,76 @@ test('an undo does not overrule what was done elsewhere since', async () => {
   expect(graph.requests.filter(({ method }) => method !== 'GET')).toEqual([])
 })
 
+test('an undo leaves alone the mail that has come since', async () => {
+  const { mailbox, source, before, archive } = await conversation()
+  const { after } = await source.applyConversationAction(before, archive)
+  mailbox.add({ conversationId: CONVERSATION })
+  await source.restoreConversationState(before, after)
+  expect(placesIn(mailbox)).toEqual(['Inbox', 'Inbox', 'Sent Items', 'Drafts', 'Inbox'])
+})
+
+test('what Outlook answers holds, though the list of the conversation is some seconds behind', async () => {
+  const { mailbox, source, before, archive } = await conversation()
+  mailbox.fallBehind()
+  const { after } = await source.applyConversationAction(before, archive)
+  expect(toldPlaces(after)).toEqual(placesById(mailbox))
+
+  const undone = await source.restoreConversationState(before, after)
+  expect(placesIn(mailbox)).toEqual(['Inbox', 'Inbox', 'Sent Items', 'Drafts'])
+  expect(toldPlaces(undone.after)).toEqual(placesById(mailbox))
+})
+
+test('an undo goes on when the list has caught up with a part of the change only', async () => {
+  const { mailbox, source, before, archive } = await conversation()
+  const { after } = await source.applyConversationAction(before, archive)
+  const [first] = membersOf(mailbox)
+  mailbox.move(first.id, 'inbox')
+  mailbox.fallBehind()
+  mailbox.move(first.id, 'archive')
+  await source.restoreConversationState(before, after)
+  expect(placesIn(mailbox)).toEqual(['Inbox', 'Inbox', 'Sent Items', 'Drafts'])
+})
+
+test.each([1, 2])('what Outlook answers holds, though it refuses all else after %d writes', async (allowed) => {
+  const { graph, mailbox, source, before, archive } = await conversation()
+  let writes = 0
+  graph.fault = ({ method }) => {
+    if (method !== 'GET') writes++
+    return writes > allowed || (writes === allowed && method === 'GET') ? { status: 429 } : null
+  }
+  const { after, succeeded } = await source.applyConversationAction(before, archive)
+  expect(succeeded).toHaveLength(allowed)
+  expect(toldPlaces(after)).toEqual(placesById(mailbox))
+
+  writes = 0
+  const undone = await source.restoreConversationState(before, after)
+  expect(placesIn(mailbox)).toEqual(['Inbox', 'Inbox', 'Sent Items', 'Drafts'])
+  expect(toldPlaces(undone.after)).toEqual(placesById(mailbox))
+})
+
+test('mail without a conversation is changed by its own id', async () => {
+  const { mailbox, source, mirrored, archive } = await conversation()
+  const remoteId = mailbox.add({ subject: 'Canceled: Site visit' })
+  mailbox.change(remoteId, { conversationId: undefined })
+  const [message] = mirrored.messages as [ProviderMessageState]
+  const alone = { ...mirrored, remoteThreadId: remoteId, messages: [{ ...message, remoteId }] }
+  const before = await source.fetchConversation(alone)
+  const { after } = await source.applyConversationAction(before, archive)
+  expect(mailbox.in('archive')).toMatchObject([{ id: remoteId }])
+  await source.restoreConversationState(before, after)
+  expect(mailbox.in('archive')).toEqual([])
+
+  mailbox.remove(remoteId)
+  expect((await source.fetchConversation(alone)).messages).toEqual([])
+})
+
 test('nothing is touched without an Archive or with labels', async () => {
   const { graph, mailbox, source, before, archive } = await conversation()
   mailbox.wellKnown.delete('archive')
-  await expect(source.applyConversationAction(before, archive)).rejects.toMatchObject({ status: 404 })
+  await expect(source.applyConversationAction(before, archive)).rejects.toMatchObject({
+    message: expect.stringContaining('Archive one message in Outlook itself, then try again.'),
+    status: 404,
+  })
   await expect(source.applyConversationAction(before, { kind: 'set-labels', add: [], remove: [] })).rejects.toThrow(
     'Outlook does not use Gmail labels.',
   )
@@ -153,8 +225,7 @@ test.each(['no answer', 'answer lost', { status: 409 }] as const)(
       graph.fault = ({ number }) => (number === start + request ? fault : null)
       const result = await source.applyConversationAction(before, archive).catch(() => null)
       if (!result) continue // the caller learns that it has to look again
-      const places = new Map(membersOf(mailbox).map((message) => [message.id, [message.parentFolderId]]))
-      expect(new Map(result.after.messages.map((message) => [message.remoteId, message.locations]))).toEqual(places)
+      expect(toldPlaces(result.after)).toEqual(placesById(mailbox))
       expect(result.succeeded.length + result.failed.length).toBe(2)
 
       const undone = await source.restoreConversationState(before, result.after).catch(() => null)

@@ -39,7 +39,8 @@ export async function* deltaPages(
       page = await readPage(client, next)
     } catch (error) {
       // A link can end in the middle of a long listing, too.
-      if (next === start || !isResyncRequired(error) || ++restarts > MAX_RESTARTS) throw error
+      const isLinkRefused = hasStatus(error, 410) || (next === link && hasStatus(error, 400))
+      if (next === start || !isLinkRefused || ++restarts > MAX_RESTARTS) throw error
       next = start
       followed.clear()
       continue
@@ -67,7 +68,7 @@ async function readPage(client: GraphClient, link: string): Promise<GraphPage<De
   try {
     return await client.get(link, usual)
   } catch (error) {
-    if (error instanceof GraphError && error.status === 504) return client.get(link, small)
+    if (hasStatus(error, 504)) return client.get(link, small)
     throw error
   }
 }
@@ -77,7 +78,6 @@ function initialDeltaUrl(folderId: string): string {
   return `${folderPath(folderId)}/messages/delta?$select=${MESSAGE_SELECT}`
 }
 
-/** Graph no longer knows the link, so the folder has to be listed again. */
-function isResyncRequired(error: unknown): boolean {
-  return error instanceof GraphError && error.status === 410 && /resync|syncstate/i.test(error.code ?? '')
+function hasStatus(error: unknown, status: number): boolean {
+  return error instanceof GraphError && error.status === status
 }

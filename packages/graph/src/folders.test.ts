@@ -47,7 +47,12 @@ test('a mailbox without an Archive, or one that refuses to tell, watches the oth
 
 test('an Inbox that cannot be asked for is not taken for a folder to ignore', async () => {
   const { source, graph } = await connectedSource()
-  for (const fault of ['no answer', { status: 503 }] as const) {
+  for (const fault of [
+    'no answer',
+    { status: 503 },
+    { status: 403 },
+    { status: 404, code: 'ErrorItemNotFound' },
+  ] as const) {
     graph.fault = ({ path }) => (path.includes('/inbox') ? fault : null)
     await expect(source.listFolders()).rejects.toThrow()
   }

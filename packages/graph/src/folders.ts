@@ -76,18 +76,19 @@ async function folderWithRole(client: GraphClient, role: string): Promise<GraphF
   try {
     return await client.get<GraphFolder>(`${folderPath(role)}?$select=id`)
   } catch (error) {
-    if (error instanceof GraphError && error.status === 404 && !error.isTransient) return undefined
+    const isMissing = error instanceof GraphError && error.status === 404 && !error.isTransient
+    if (isMissing && role !== 'inbox') return undefined
     throw error
   }
 }
 
-/** One that Outlook won't tell is no reason to do without the others. */
+/** One that Outlook won't tell is no reason to do without the others, but every mailbox has an Inbox. */
 async function folderIfTold(client: GraphClient, role: string): Promise<GraphFolder | undefined> {
   try {
     return await folderWithRole(client, role)
   } catch (error) {
-    // Without an answer we can't tell. An Inbox taken for any folder would be stored as one not to watch, for good.
-    if (isUnanswered(error)) throw error
+    // Without an answer we can't tell. A folder that is taken for any other would be stored as one not to watch.
+    if (isUnanswered(error) || role === 'inbox') throw error
     console.warn(`[graph] could not resolve the ${role} folder:`, error)
     return undefined
   }

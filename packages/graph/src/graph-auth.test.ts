@@ -3,7 +3,7 @@ import { FakeClock } from '@tolvane/testkit/fake-clock.ts'
 import { FakeGraph } from '@tolvane/testkit/graph/fake-graph.ts'
 import { freePort, occupy } from '@tolvane/testkit/loopback-ports.ts'
 import { MemoryStore } from '@tolvane/testkit/memory-store.ts'
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { explainAuthError, GraphAuth, type GraphAuthConfig } from './graph-auth.ts'
 import type { IdentityClient } from './identity-client.ts'
 
@@ -146,6 +146,9 @@ test('being offline can be told from a grant that is gone', async () => {
   graph.fault = () => ({ status: 200, page: '<h1>Welcome to our hotel</h1>' })
   expect((await failure()).cause.cause).toBeInstanceOf(NoAnswerError)
 
+  graph.fault = () => ({ status: 400, page: '{"error":"temporarily_unavailable"}' })
+  expect((await failure()).cause.cause).toBeInstanceOf(NoAnswerError)
+
   graph.fault = () => null
   expect(await auth.accessToken()).toBeTruthy()
 
@@ -154,6 +157,18 @@ test('being offline can be told from a grant that is gone', async () => {
   expect(revoked).toBeInstanceOf(NotSignedInError)
   expect(revoked.cause.message).toContain('AADSTS50173')
   expect(revoked.cause.cause).toBeUndefined()
+})
+
+test('a grant is as good as before when its new tokens can not be stored', async () => {
+  const { graph, auth, store } = await signInDesk()
+  graph.identity.tokenSeconds = 60
+  await auth.signIn()
+  const write = vi.spyOn(store, 'write').mockRejectedValue(new Error('The disk is full.'))
+  const failure = await auth.accessToken().catch((error) => error)
+  expect(failure).not.toBeInstanceOf(NotSignedInError)
+  expect(failure.message).toContain('The disk is full.')
+  write.mockRestore()
+  expect(graph.identity.mailboxOf(await auth.accessToken())).toBe(graph.mailbox)
 })
 
 test('tokens without an account are no sign-in', async () => {

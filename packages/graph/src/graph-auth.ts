@@ -8,6 +8,7 @@ import {
   type IdentityClient,
   type IdentityOptions,
   microsoftIdentity,
+  TokensNotStoredError,
 } from './identity-client.ts'
 
 export const MAIL_SCOPES = ['Mail.ReadWrite', 'Mail.Send', 'MailboxSettings.Read'].map(
@@ -92,7 +93,7 @@ export class GraphAuth {
     try {
       return await this.#identity.accessToken(account, MAIL_SCOPES, refused)
     } catch (error) {
-      throw new NotSignedInError('microsoft', error)
+      throw error instanceof TokensNotStoredError ? error : new NotSignedInError('microsoft', error)
     }
   }
 

@@ -24,8 +24,8 @@ export class GraphClient {
   }
 
   /** For what is no JSON. */
-  getBytes(path: string): Promise<Uint8Array> {
-    return this.#requests.retriedBytes(graphRequest('GET', path, undefined, { Accept: '*/*' }))
+  getBlob(path: string): Promise<Blob> {
+    return this.#requests.retriedBlob(graphRequest('GET', path, undefined, { Accept: '*/*' }))
   }
 
   postOnce<Body>(path: string, body: unknown): Answer<Body> {
@@ -60,6 +60,7 @@ export class GraphClient {
 function graphRequest(method: string, url: string, body?: unknown, headers?: ExtraHeaders): ProviderRequest {
   return {
     method,
+    cost: 1,
     url: url.startsWith('http') ? url : GRAPH_BASE + url,
     body,
     headers: { ...headers, Prefer: withImmutableIds(headers?.Prefer) },

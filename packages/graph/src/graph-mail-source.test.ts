@@ -103,7 +103,7 @@ test.each([{ status: 400 }, 'no answer'] as const)(
 test('of a mail that is known, a page brings only what can change', async () => {
   const { graph, mailbox, source, context } = await connectedSource()
   mailbox.add({ attachments: [{ name: 'offer.txt', content: 'x' }] })
-  const { messages } = await source.browsePage(everything, { ...context, isMirrored: () => true })
+  const { messages } = await source.browsePage(everything, { ...context, hasText: () => true })
   expect(messages[0]).toMatchObject({ subject: 'Hello', hasAttachments: true })
   expect(Object.keys(messages[0] ?? {})).not.toContain('bodyText')
   expect(graph.requests.filter(({ path }) => path.includes('/attachments'))).toEqual([])
@@ -200,12 +200,29 @@ test('an attachment comes as it was sent, be it empty or a mail', async () => {
     ['Old mail.eml', 'message/rfc822'],
     ['Shared.docx', undefined],
   ])
-  const contents = (message?.attachments ?? []).map(async (file) =>
-    Buffer.from(await source.fetchAttachment(id, file.id)),
-  )
-  const [pdf, empty, mail] = await Promise.all(contents.slice(0, 3))
-  expect([pdf, empty?.length, mail?.toString()]).toEqual([PNG, 0, files[2]?.content])
-  await expect(contents[3]).rejects.toThrow('Outlook did not return that attachment.')
+  const contents = (message?.attachments ?? []).map((file) => source.fetchAttachment(id, file.id))
+  const [pdf, empty, mail, link] = (await Promise.all(contents)).map((content) => content && Buffer.from(content))
+  expect([pdf, empty?.length, mail?.toString(), link]).toEqual([PNG, 0, files[2]?.content, null])
+})
+
+test.each([
+  { name: 'offer.txt', contentType: 'text/plain', content: 'Ten' },
+  { name: 'site.html', contentType: 'text/html', content: '<p>Ten</p>'.repeat(10_000) },
+])('a page that comes in place of $name is not taken for it', async (attachment) => {
+  const attachmentContext = async ([file]: AttachmentInput[]) => Buffer.from((await file?.load()) ?? []).toString()
+  const { graph, mailbox, source, context } = await connectedSource({ attachmentContext })
+  const id = mailbox.add({ attachments: [attachment] })
+  const [{ id: fileId } = { id: '' }] = mailbox.attachments(id)
+  const blocked = 'sent a page in place of this file'
+  graph.fault = ({ path }) => (path.endsWith('/$value') ? { status: 200, page: '<h1>Being checked</h1>' } : null)
+  await expect(source.fetchAttachment(id, fileId)).rejects.toThrow(blocked)
+  await expect(source.browsePage(everything, context)).rejects.toThrow(blocked)
+
+  graph.fault = () => null
+  expect(Buffer.from((await source.fetchAttachment(id, fileId)) ?? []).toString()).toBe(attachment.content)
+  expect((await source.browsePage(everything, context)).messages).toMatchObject([
+    { attachmentText: attachment.content },
+  ])
 })
 
 test('writing needs a grant at the moment of asking', async () => {

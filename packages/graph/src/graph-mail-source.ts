@@ -25,7 +25,7 @@ import { CurrentMessages } from './current-messages.ts'
 import { createLocation, listFolders, listLocations } from './folders.ts'
 import type { GraphClient } from './graph-client.ts'
 import { KeptFolders } from './kept-folders.ts'
-import { fileContent } from './message-files.ts'
+import { fileContent, fileNamed } from './message-files.ts'
 import { MessageReader } from './message-reader.ts'
 import { findSentAttempt, send } from './sending.ts'
 
@@ -110,10 +110,8 @@ export class GraphMailSource implements MailSource {
     return found.filter((message) => typeof message !== 'string')
   }
 
-  async fetchAttachment(messageId: string, attachmentId: string): Promise<Uint8Array> {
-    const content = await fileContent(this.#client, messageId, attachmentId)
-    if (!content) throw new Error('Outlook did not return that attachment.')
-    return content
+  async fetchAttachment(messageId: string, attachmentId: string): Promise<Uint8Array | null> {
+    return fileContent(this.#client, messageId, await fileNamed(this.#client, messageId, attachmentId))
   }
 
   send(message: OutgoingMessage): Promise<ProviderSendResult> {

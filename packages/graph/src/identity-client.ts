@@ -8,8 +8,8 @@ import {
 import { failureText } from '@tolvane/core/failure-text.ts'
 import { impatientFetch } from '@tolvane/core/impatient-fetch.ts'
 import { NoAnswerError } from '@tolvane/core/mail-errors.ts'
-import { answerOf } from '@tolvane/core/provider-requests.ts'
 import type { SecretStore } from '@tolvane/core/secret-store.ts'
+import { signInAnswerOf } from '@tolvane/core/sign-in-answer.ts'
 import { takingTurns } from '@tolvane/core/taking-turns.ts'
 
 export interface AccountReference {
@@ -42,6 +42,11 @@ export interface IdentityClient {
   signOut(account: AccountReference): Promise<void>
 }
 
+/** This machine could not keep the new tokens, which says nothing about the grant. */
+export class TokensNotStoredError extends Error {
+  override readonly name = 'TokensNotStoredError'
+}
+
 export interface IdentityOptions {
   readonly clientId: string
   readonly tenantId: string
@@ -57,7 +62,7 @@ export function microsoftIdentity({ clientId, tenantId, store, fetch }: Identity
         // An empty text would leave the library with what it has in memory, such as a user signed out elsewhere.
         beforeCacheAccess: async ({ tokenCache }) => tokenCache.deserialize((await store.read()) || '{}'),
         afterCacheAccess: async ({ cacheHasChanged, tokenCache }) => {
-          if (cacheHasChanged) await store.write(tokenCache.serialize())
+          if (cacheHasChanged) await store.write(tokenCache.serialize()).catch(notStored)
         },
       },
     },
@@ -95,6 +100,10 @@ export function microsoftIdentity({ clientId, tenantId, store, fetch }: Identity
   }
 }
 
+function notStored(cause: unknown): never {
+  throw new TokensNotStoredError(`The sign-in could not be stored: ${failureText(cause)}`, { cause })
+}
+
 /** The library listens until the browser comes back, and has no other end. So we come back in its place. */
 async function decline(page: string): Promise<void> {
   const query = new URL(page).searchParams
@@ -112,8 +121,7 @@ function networkClient(fetch: typeof globalThis.fetch | undefined): INetworkModu
     try {
       const response = await impatientFetch(url, request, { fetch })
       const { status } = response
-      if (status === 429 || status >= 500) throw Object.assign(new Error(`status ${status}`), { status })
-      const body = await answerOf<Body>(response)
+      const body = await signInAnswerOf<Body>(response)
       if (body === undefined) throw new NoAnswerError(`An empty answer with status ${status}.`)
       return { status, headers: Object.fromEntries(response.headers), body }
     } catch (cause) {

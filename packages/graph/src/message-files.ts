@@ -1,7 +1,6 @@
 import type { AttachmentInput } from '@tolvane/core/attachment-input.ts'
 import type { MessageAttachment } from '@tolvane/core/mail-source.ts'
 import type { GraphClient } from './graph-client.ts'
-import { GraphError } from './graph-error.ts'
 import type { GraphAttachment } from './graph-records.ts'
 import { messagePath, wholeList } from './graph-requests.ts'
 
@@ -12,14 +11,48 @@ export function listFiles(client: GraphClient, messageId: string): Promise<Graph
   return wholeList(client, `${messagePath(messageId)}/attachments?$select=${SELECT}`)
 }
 
-/** The bytes of a file or of an attached mail. Null for what has none, such as a link to a file in the cloud. */
-export async function fileContent(client: GraphClient, messageId: string, id: string): Promise<Uint8Array | null> {
-  try {
-    return await client.getBytes(`${messagePath(messageId)}/attachments/${encodeURIComponent(id)}/$value`)
-  } catch (error) {
-    if (error instanceof GraphError && error.status === 405) return null
-    throw error
+export async function fileNamed(client: GraphClient, messageId: string, id: string): Promise<GraphAttachment> {
+  const file = await client.get<GraphAttachment>(`${filePath(messageId, id)}?$select=${SELECT}`)
+  if (!file) throw new Error('Outlook did not return that attachment.')
+  return file
+}
+
+/** The bytes of a file or of an attached mail. Null for a link to a file in the cloud, which has none. */
+export async function fileContent(
+  client: GraphClient,
+  messageId: string,
+  file: GraphAttachment,
+): Promise<Uint8Array | null> {
+  if (isLink(file)) return null
+  const answer = await client.getBlob(`${filePath(messageId, file.id)}/$value`)
+  if (isOtherPage(answer, file)) throw new OtherPageError()
+  return new Uint8Array(await answer.arrayBuffer())
+}
+
+/** Outlook counts what it notes about a file as well, so the size that it lists is never quite that of the bytes. */
+const MOST_NOTES_BYTES = 10_000
+
+/** Companies let a gateway answer in place of a file, such as while it is being checked. */
+class OtherPageError extends Error {
+  override readonly name = 'OtherPageError'
+  readonly isTransient = true
+
+  constructor() {
+    super('Something between you and Outlook sent a page in place of this file. Try again later.')
   }
+}
+
+function isOtherPage({ type, size }: Blob, file: GraphAttachment): boolean {
+  if (type.startsWith('text/html') && !isHtml(file)) return true
+  return !isMail(file) && size < ((file.size ?? 0) - MOST_NOTES_BYTES) / 2
+}
+
+function isHtml({ contentType, name }: GraphAttachment): boolean {
+  return /html/i.test(contentType ?? '') || /\.x?html?$/i.test(name ?? '')
+}
+
+function filePath(messageId: string, id: string): string {
+  return `${messagePath(messageId)}/attachments/${encodeURIComponent(id)}`
 }
 
 export function messageAttachment(file: GraphAttachment): MessageAttachment {
@@ -35,6 +68,9 @@ export function messageAttachment(file: GraphAttachment): MessageAttachment {
 export function attachmentInput(file: GraphAttachment, load: AttachmentInput['load']): AttachmentInput {
   return { filename: filenameOf(file), mimeType: typeOf(file), size: file.size ?? undefined, load }
 }
+
+/** To a file in the cloud. */
+export const isLink = (file: GraphAttachment) => file['@odata.type'] === '#microsoft.graph.referenceAttachment'
 
 /** An attached mail is named by its subject, and has no type of its own. */
 const isMail = (file: GraphAttachment) => file['@odata.type'] === '#microsoft.graph.itemAttachment'

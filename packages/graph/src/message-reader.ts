@@ -58,11 +58,11 @@ export class MessageReader {
     return this.#isComplete(id, context) ? ENVELOPE_FIELDS.join(',') : MESSAGE_SELECT
   }
 
-  /** Of what is mirrored already only what can change, but for drafts. */
+  /** Of what is mirrored already only what can change. */
   async messageInput(message: GraphMessage, context: SyncContext): Promise<MessageInput> {
     await setImmediate() // a page of mail converted in one go would hold up everything else
     const envelope = toMessageInput(message, context)
-    if (!message.isDraft && this.#isComplete(message.id, context)) return envelope
+    if (this.#isComplete(message.id, context)) return envelope
     this.requests.givenUp.delete(message.id)
     const plain = { ...envelope, ...this.#text(message) }
     const imageIds = richMessageContentIds(plain.bodyRich)
@@ -85,21 +85,22 @@ export class MessageReader {
     }
   }
 
-  /** The text and the files of a mail never change, so a mark set on it is no reason to fetch them again. */
+  /** A mark set on a mail is no reason to fetch its text and files again. */
   #isComplete(id: string, context: SyncContext): boolean {
-    return context.isMirrored?.(id) === true && !this.requests.givenUp.has(id)
+    return context.hasText?.(id) === true && !this.requests.givenUp.has(id)
   }
 
   async #files({ id, bodyRich }: MessageInput, imageIds: string[]): Promise<Partial<MessageInput>> {
     const listed = await this.requests.answer(id, listFiles(this.#client, id))
     if (!listed) return {}
     const images: InlineImage[] = []
-    for (const { id: fileId, contentId, contentType } of listed.filter((file) => isShown(file, imageIds))) {
-      const data = await this.#content(id, fileId)
+    for (const image of listed.filter((file) => isShown(file, imageIds))) {
+      const { contentId, contentType } = image
+      const data = await this.#content(id, image)
       if (data && contentId && contentType) images.push({ contentId, mimeType: contentType, data })
     }
     const files = listed.filter((file) => !file.isInline)
-    const inputs = files.map((file) => attachmentInput(file, () => this.#content(id, file.id)))
+    const inputs = files.map((file) => attachmentInput(file, () => this.#content(id, file)))
     return {
       bodyRich: resolveRichMessageImages(bodyRich, images),
       attachmentText: (await this.#attachmentContext?.(inputs)) ?? undefined,
@@ -107,8 +108,8 @@ export class MessageReader {
     }
   }
 
-  #content(messageId: string, fileId: string): Promise<Uint8Array | null> {
-    return this.requests.answer(messageId, fileContent(this.#client, messageId, fileId))
+  #content(messageId: string, file: GraphAttachment): Promise<Uint8Array | null> {
+    return this.requests.answer(messageId, fileContent(this.#client, messageId, file))
   }
 }
 
@@ -123,6 +124,7 @@ function isShown({ isInline, contentId, size }: GraphAttachment, imageIds: strin
 
 function toMessageInput(message: GraphMessage, { accountId, myAddresses, sentFolderId }: SyncContext): MessageInput {
   const { id, parentFolderId } = message
+  const isDraft = message.isDraft === true
   // Drafts and some calendar mail have no conversation. Each is one of its own.
   const threadId = message.conversationId || id
   const from = mailAddress(message.from ?? message.sender)
@@ -143,7 +145,8 @@ function toMessageInput(message: GraphMessage, { accountId, myAddresses, sentFol
     preview: message.bodyPreview ?? undefined,
     receivedAt: message.receivedDateTime ?? new Date().toISOString(),
     isRead: message.isRead === true,
-    isFromMe: myAddresses.has(from?.address?.toLowerCase() ?? '') || (parentFolderId ?? '') === sentFolderId,
+    isFromMe: isDraft || myAddresses.has(from?.address?.toLowerCase() ?? '') || (parentFolderId ?? '') === sentFolderId,
+    isDraft: isDraft || undefined,
     hasAttachments: message.hasAttachments === true,
     webLink: message.webLink ?? undefined,
   }

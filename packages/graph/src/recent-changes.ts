@@ -6,7 +6,7 @@ import { wholeList } from './graph-requests.ts'
 /** What changes while its pages are read then comes twice. In the other order it would push other mail off them. */
 const LATEST_FIRST = {
   $top: '1000',
-  $select: 'id,parentFolderId,lastModifiedDateTime',
+  $select: 'id,conversationId,parentFolderId,lastModifiedDateTime,isRead,isDraft',
   $orderby: 'lastModifiedDateTime desc',
 }
 
@@ -57,7 +57,8 @@ function knownWith(latestFirst: readonly GraphMessage[]): KnownChanges | undefin
   return { until, marks }
 }
 
-const markOf = (message: GraphMessage) => message['@odata.etag'] ?? message.id
+/** A read mark may leave the etag as it was. */
+const markOf = ({ id, '@odata.etag': etag = id, isRead }: GraphMessage) => `${etag}${isRead ? ' read' : ''}`
 
 const messagesPath = (query: Record<string, string>) => `/me/messages?${new URLSearchParams(query)}`
 
@@ -66,7 +67,7 @@ async function ifAnswerable<Answer>(request: Promise<Answer>): Promise<Answer | 
   try {
     return await request
   } catch (error) {
-    if (!(error instanceof GraphError) || error.status !== 400) throw error
+    if (!(error instanceof GraphError)) throw error
     console.warn('[graph] could not ask for what changed outside the watched folders:', error)
     return undefined
   }

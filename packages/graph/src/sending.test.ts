@@ -163,6 +163,10 @@ test.each<Fault>(['no answer', 'answer lost', { status: 400 }, { status: 503 }])
       expect(delivered).toBeLessThanOrEqual(1)
       if (outcome !== 'uncertain') expect(delivered).toBe(outcome === 'sent' ? 1 : 0)
       expect((await source.findSentAttempt('attempt-1')) !== null).toBe(delivered === 1)
+      // The draft of a failed try goes, unless nobody knows its id, or whether it was sent.
+      const isUnnamed = request === 1 && fault === 'answer lost'
+      const isInDoubt = outcome === 'uncertain' && delivered === 0
+      expect(mailbox.in('drafts')).toHaveLength(isUnnamed || isInDoubt ? 1 : 0)
     }
     const delivery = typeof fault === 'object' && fault.status === 400 ? 'refused' : 'uncertain'
     expect(outcomes.at(-1)).toBe(delivery) // the eighth request delivers

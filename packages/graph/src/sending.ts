@@ -7,6 +7,7 @@ import type { GraphClient } from './graph-client.ts'
 import { GraphError } from './graph-error.ts'
 import type { GraphAttachment, GraphBody, GraphMessage, GraphPage, GraphRecipient } from './graph-records.ts'
 import { folderPath, messagePath, odataString, wholeList } from './graph-requests.ts'
+import { isLink } from './message-files.ts'
 
 /** Sent mail is found again by it, also years later: the GUID never changes. A header of ours would be gone from it. */
 const ATTEMPT_PROPERTY_ID = 'String {aedb51bc-07e9-42f7-ac22-63cf4dd3714a} Name TolvaneMailAttemptId'
@@ -23,35 +24,56 @@ export async function send(client: GraphClient, message: OutgoingMessage): Promi
   const draftId = await transportDraft(client, message).catch((error: unknown) => {
     throw notSentFrom(error, error instanceof GraphError ? error.status : undefined)
   })
-  await client.postSend(`${messagePath(draftId)}/send`, {})
+  await client.postSend(`${messagePath(draftId)}/send`, {}).catch(async (error: unknown) => {
+    // Not after a lost answer: the sent mail may have the draft's id.
+    if (isRefused(error)) await deleteDraft(client, draftId)
+    throw error
+  })
   return { status: 'sent', remoteMessageId: draftId }
 }
 
+/** For good, and by Outlook itself. */
+function isRefused(error: unknown): boolean {
+  return error instanceof GraphError && !error.isTransient && error.status !== 408
+}
+
 async function transportDraft(client: GraphClient, message: OutgoingMessage): Promise<string> {
-  const id = message.replyToMessageId
-    ? await answerDraft(client, message, message.replyToMessageId)
-    : await newDraft(client, message)
-  for (const attachment of message.attachments ?? []) await attach(client, id, attachment)
-  return id
-}
-
-async function newDraft(client: GraphClient, message: OutgoingMessage): Promise<string> {
-  const body = message.body ? html(message.body.html) : plainText(message)
-  return madeDraft(await client.postOnce<GraphMessage>('/me/messages', { ...fieldsOf(message), body })).id
-}
-
-/** Outlook makes the draft, with its own header and quote. Our words go above them. */
-async function answerDraft(client: GraphClient, message: OutgoingMessage, originalId: string): Promise<string> {
-  const action = replyAction(message)
-  const draft = madeDraft(await client.postOnce<GraphMessage>(`${messagePath(originalId)}/${action}`, {}))
-  if (action === 'createForward') await dropForwardedFiles(client, draft.id)
-  await client.patchOnce(messagePath(draft.id), { ...fieldsOf(message), body: answerBody(message, draft.body) })
+  const { replyToMessageId, attachments = [] } = message
+  const draft = await (replyToMessageId ? answerDraft(client, message, replyToMessageId) : newDraft(client, message))
+  if (!draft) throw new Error('Outlook did not answer with the new draft.')
+  try {
+    if (replyToMessageId) await writeAnswer(client, message, draft)
+    for (const attachment of attachments) await attach(client, draft.id, attachment)
+  } catch (error) {
+    await deleteDraft(client, draft.id)
+    throw error
+  }
   return draft.id
 }
 
-function madeDraft(draft: GraphMessage | undefined): GraphMessage {
-  if (!draft) throw new Error('Outlook did not answer with the new draft.')
-  return draft
+/** Every try makes a draft of its own. The user hears why the try failed, not whether this did. */
+async function deleteDraft(client: GraphClient, id: string): Promise<void> {
+  await client.deleteOnce(messagePath(id)).catch(() => {})
+}
+
+function newDraft(client: GraphClient, message: OutgoingMessage): Promise<GraphMessage | undefined> {
+  const body = message.body ? html(message.body.html) : plainText(message)
+  return client.postOnce('/me/messages', { ...fieldsOf(message), body })
+}
+
+/** Outlook makes the draft, with its own header and quote. */
+function answerDraft(
+  client: GraphClient,
+  message: OutgoingMessage,
+  originalId: string,
+): Promise<GraphMessage | undefined> {
+  return client.postOnce(`${messagePath(originalId)}/${replyAction(message)}`, {})
+}
+
+/** Our words go above Outlook's. */
+async function writeAnswer(client: GraphClient, message: OutgoingMessage, { id, body }: GraphMessage): Promise<void> {
+  if (message.mode === 'forward') await dropForwardedFiles(client, id)
+  await client.patchOnce(messagePath(id), { ...fieldsOf(message), body: answerBody(message, body) })
 }
 
 function replyAction({ mode, body }: OutgoingMessage): string {
@@ -59,11 +81,11 @@ function replyAction({ mode, body }: OutgoingMessage): string {
   return mode === 'reply_all' && body ? 'createReplyAll' : 'createReply'
 }
 
-/** The message itself says which files go along. What the text shows stays with the text. */
+/** The message itself says which files go along. What the text shows stays with the text, and so do links. */
 async function dropForwardedFiles(client: GraphClient, draftId: string): Promise<void> {
   const path = `${messagePath(draftId)}/attachments`
-  for (const { id, isInline } of await wholeList<GraphAttachment>(client, `${path}?$select=id,isInline`)) {
-    if (!isInline) await client.deleteOnce(`${path}/${encodeURIComponent(id)}`)
+  for (const file of await wholeList<GraphAttachment>(client, `${path}?$select=id,isInline`)) {
+    if (!file.isInline && !isLink(file)) await client.deleteOnce(`${path}/${encodeURIComponent(file.id)}`)
   }
 }
 

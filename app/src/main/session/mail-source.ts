@@ -1,6 +1,7 @@
 import { setTimeout } from 'node:timers/promises'
 import { attachmentContext } from '@tolvane/attachments/attachment-context.ts'
 import type { Clock } from '@tolvane/core/clock.ts'
+import { NotSignedInError } from '@tolvane/core/mail-errors.ts'
 import type { MailSource } from '@tolvane/core/mail-source.ts'
 import type { ProviderOptions } from '@tolvane/core/provider-requests.ts'
 import type { AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
@@ -38,8 +39,8 @@ export class Roads {
   }
 }
 
-/** Microsoft takes no more requests at a time. */
-const graphGate = (clock: Clock) => new RequestGate({ atOnce: 4, clock })
+/** Microsoft takes no more requests at a time, and 10,000 in ten minutes. */
+const graphGate = (clock: Clock) => new RequestGate({ atOnce: 4, unitsAMinute: 1100, clock })
 
 /**
  * The way to the account's mailbox, or null while its provider is not configured. It works with that account's grant
@@ -71,13 +72,16 @@ function graphSource(homeAccountId: string | undefined, auth: GraphAuth, road: R
 /** What asks is a screen, which must not wait for the network: after this it gets the last answer there was. */
 const PATIENCE_MS = 100
 
-/** Whether tokens can be had. A grant is not lost because nobody can be asked about it now. */
+/** Whether the grant still stands. It is not lost because nobody can be asked about it now, or because the disk is full. */
 function grantCheck(token: () => Promise<string>): () => Promise<boolean> {
   let isGood = true
   let checking: Promise<void> | null = null
   return async () => {
     checking ??= token()
-      .then(() => true, isSignInUnreachable)
+      .then(
+        () => true,
+        (error) => !(error instanceof NotSignedInError) || isSignInUnreachable(error),
+      )
       .then((answer) => {
         isGood = answer
         checking = null

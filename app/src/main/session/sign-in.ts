@@ -1,6 +1,5 @@
 import type { AccountRepo, AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
 import { explainGoogleAuthError } from '@tolvane/gmail/gmail-auth.ts'
-import { FOLDERS as GMAIL_FOLDERS } from '@tolvane/gmail/labels.ts'
 import { MissingConfigError, missingGoogleKeys, missingGraphKeys } from '../configuration/config.ts'
 import type { Install } from '../configuration/env-file.ts'
 import type { SignInClients } from './sign-in-clients.ts'
@@ -13,12 +12,7 @@ export async function signInToOutlook(
 ): Promise<AccountRow> {
   if (!auth) throw new MissingConfigError(missingGraphKeys(), install)
   const { username, name, homeAccountId } = await auth.signIn()
-  const account = accounts.connect({ email: username, displayName: name, homeAccountId, provider: 'microsoft' })
-  // The address may have been a Gmail mailbox before. Microsoft refuses to read a folder that it doesn't have.
-  for (const { id } of accounts.folders(account.id)) {
-    if (GMAIL_FOLDERS.some((folder) => folder.id === id)) accounts.setWatched(id, false)
-  }
-  return account
+  return accounts.connect({ email: username, displayName: name, homeAccountId, provider: 'microsoft' })
 }
 
 /** As `signInToOutlook`. */

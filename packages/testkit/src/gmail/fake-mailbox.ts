@@ -61,6 +61,8 @@ export class FakeMailbox {
   readonly messages = new Map<string, GmailRecord>()
   readonly outbox = new Outbox(this)
   readonly #clock: Clock
+  /** What conversations show while they are behind. */
+  #listed: readonly GmailRecord[] | null = null
   #history: Change[] = []
   #historyId = 4700
   #oldestHistoryId = 0
@@ -103,6 +105,20 @@ export class FakeMailbox {
     const isIn = ({ labelIds }: GmailRecord) =>
       label ? labelIds.has(label) : !Object.values(FOLDER_LABELS).some((other) => labelIds.has(other))
     return newestFirst([...this.messages.values()].filter(isIn))
+  }
+
+  /** Conversations are behind for some seconds after a write. They then show the mailbox as it is now. */
+  fallBehind(): void {
+    this.#listed = [...this.messages.values()]
+  }
+
+  catchUp(): void {
+    this.#listed = null
+  }
+
+  /** The messages as conversations show them. */
+  get listedByConversation(): readonly GmailRecord[] {
+    return this.#listed ?? [...this.messages.values()]
   }
 
   /** Returns the message's id. */

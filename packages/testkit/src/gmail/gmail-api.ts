@@ -96,7 +96,7 @@ export class GmailApi {
   }
 
   #thread(id: string, query: URLSearchParams): object {
-    const messages = [...this.#mailbox.messages.values()].filter((message) => message.threadId === id)
+    const messages = this.#mailbox.listedByConversation.filter((message) => message.threadId === id)
     if (messages.length === 0) throw notFound()
     const inOrder = newestFirst(messages).reverse()
     return { id, messages: inOrder.map((message) => this.#shown(message, query)) }

@@ -32,6 +32,8 @@ export interface DisputedHabits {
   keepsDeletedMail: boolean
   /** For a folder that is gone there is an error of its own. */
   namesMissingFolders: boolean
+  /** A message that is marked read or unread keeps its etag. */
+  keepsEtagOfMarks: boolean
 }
 
 /** For tests that run both ways: `describe.each(BOTH_WAYS)`. */
@@ -41,6 +43,7 @@ export const BOTH_WAYS: readonly DisputedHabits[] = [false, true].map((isSo) => 
   filesSentMailLater: isSo,
   keepsDeletedMail: isSo,
   namesMissingFolders: isSo,
+  keepsEtagOfMarks: isSo,
 }))
 
 const WELL_KNOWN = {
@@ -75,6 +78,8 @@ export class FakeMailbox {
   readonly #clock: Clock
   readonly #attachments = new Map<string, GraphAttachment[]>()
   readonly #deletedForGood = new Map<string, GraphRecord>()
+  /** What lists by conversation show while they are behind. */
+  #listed: readonly GraphRecord[] | null = null
   /** What left and isn't under Sent Items yet. */
   #unfiled: { readonly message: GraphRecord; readonly due: number }[] = []
 
@@ -110,6 +115,20 @@ export class FakeMailbox {
     return newestFirst([...this.messages.values()].filter((message) => message.parentFolderId === folderId))
   }
 
+  /** Lists by conversation are behind for some seconds after a write. They then show the mailbox as it is now. */
+  fallBehind(): void {
+    this.#listed = [...this.messages.values()].map((message) => ({ ...message }))
+  }
+
+  catchUp(): void {
+    this.#listed = null
+  }
+
+  /** The messages as lists by conversation show them. */
+  get listedByConversation(): readonly GraphRecord[] {
+    return this.#listed ?? [...this.messages.values()]
+  }
+
   /** Returns the message's id. */
   add(mail: FakeMail): string {
     const body = mail.text === undefined ? (mail.html ?? '<p>Hello.</p>') : mail.text
@@ -126,6 +145,7 @@ export class FakeMailbox {
       ccRecipients: (mail.cc ?? []).map(recipient),
       receivedDateTime: wholeSeconds(mail.receivedAt ?? this.#clock.now()),
       isRead: mail.isRead ?? false,
+      isDraft: mail.folder === 'drafts',
     })
     this.put(message)
     for (const attachment of mail.attachments ?? []) this.attach(message.id, attachment)
@@ -143,7 +163,10 @@ export class FakeMailbox {
   }
 
   markRead(id: string, isRead = true): void {
+    const message = this.#mustHave(id)
+    const { changeKey } = message
     this.change(id, { isRead })
+    if (this.habits.keepsEtagOfMarks) message.changeKey = changeKey
   }
 
   /** Returns the message's id, which may be another one from now on. */

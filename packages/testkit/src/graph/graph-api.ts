@@ -87,7 +87,8 @@ export class GraphApi {
       if (folder) throw notBuilt(call)
       return { status: 201, body: selected(call, shownMessage(call, this.drafts.create(call.body))) }
     }
-    const all = [...this.#mailbox.messages.values()]
+    const isByConversation = call.url.searchParams.get('$filter')?.startsWith('conversationId ') ?? false
+    const all = isByConversation ? this.#mailbox.listedByConversation : [...this.#mailbox.messages.values()]
     const held = folder ? all.filter((message) => message.parentFolderId === folder.id) : all
     return page(call, queried(held, call.url.searchParams), (message) => shownMessage(call, message))
   }
@@ -109,6 +110,9 @@ export class GraphApi {
     switch (`${call.method} ${part ?? ''}`) {
       case 'GET ':
         return shown(200, message)
+      case 'DELETE ':
+        this.#mailbox.refile(message.id, 'deleteditems')
+        return { status: 204 }
       case 'PATCH ':
         return shown(200, this.drafts.change(message, call.body))
       case 'POST move':
@@ -145,7 +149,10 @@ export class GraphApi {
       return { status: 204 }
     }
     if (call.segments[5] !== '$value') return { status: 200, body: selected(call, shownAttachment(attachment)) }
-    if (attachment.content) return { status: 200, body: attachment.content }
+    if (attachment.content) {
+      const headers = { 'Content-Type': attachment.contentType ?? 'application/octet-stream' }
+      return { status: 200, body: attachment.content, headers }
+    }
     throw new Refusal(405, 'ErrorInvalidOperation', 'The raw content of a reference attachment is not available.')
   }
 }
