@@ -119,6 +119,16 @@ export class Journal {
     return this.#db.prepare<[string], ActionRow>('SELECT * FROM action WHERE id = ?').get(actionId) ?? null
   }
 
+  /** Whether the same has been done to the target again, and stands. */
+  isDoneAgain(actionId: string): boolean {
+    const again = this.#db.prepare(`
+      SELECT 1 FROM action JOIN action AS later USING (type, target_kind, target_id)
+       WHERE action.id = ? AND later.undone_at IS NULL
+         AND (later.created_at, later.rowid) > (action.created_at, action.rowid)
+    `)
+    return again.get(actionId) !== undefined
+  }
+
   /** Several places offer the same undo, so one that is already done is no fault. */
   async undo(actionId: string, by: UndoneBy = 'user'): Promise<void> {
     const action = this.get(actionId)
@@ -130,9 +140,19 @@ export class Journal {
 
     const pending = handler({ db: this.#db, action }, JSON.parse(action.inverse_payload))
     if (pending) await pending // a needless wait would let a second undo of the same action in before the mark below
+    this.markUndone(actionId, by)
+  }
+
+  /** For what has put the prior state back without a handler. */
+  markUndone(actionId: string, by: UndoneBy): void {
     this.#db
       .prepare('UPDATE action SET undone_at = ?, undone_by = ? WHERE id = ? AND undone_at IS NULL')
       .run(new Date().toISOString(), by, actionId)
+  }
+
+  /** What the action did is there again. */
+  markDone(actionId: string): void {
+    this.#db.prepare('UPDATE action SET undone_at = NULL, undone_by = NULL WHERE id = ?').run(actionId)
   }
 
   /** The newest first. */

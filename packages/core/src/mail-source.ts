@@ -21,7 +21,7 @@ export interface MailSource {
     before: ProviderConversationSnapshot,
     action: ProviderConversationAction,
   ): Promise<ConversationActionResult>
-  /** Puts `before` back, unless the conversation is no longer as `expectedAfter` says. */
+  /** Puts the messages of `before` back, unless somebody has changed them since `expectedAfter`. */
   restoreConversationState?(
     before: ProviderConversationSnapshot,
     expectedAfter: ProviderConversationSnapshot,
@@ -31,7 +31,8 @@ export interface MailSource {
    * mail that a full listing of its folder lacks: it may only have been filed elsewhere.
    */
   fetchMessages(ids: readonly string[], context: SyncContext): Promise<MessageInput[]>
-  fetchAttachment?(messageId: string, attachmentId: string): Promise<Uint8Array>
+  /** Null for a link to a file that lies elsewhere. */
+  fetchAttachment?(messageId: string, attachmentId: string): Promise<Uint8Array | null>
   /**
    * Makes one delivering request. Whatever goes wrong before it is a `NotSentError`. A source that sends a draft of the
    * provider's names it first: keep that name, for `findSentAttempt` and for a new try.
@@ -75,6 +76,8 @@ export interface MessageInput {
   readonly receivedAt: string
   readonly isRead: boolean
   readonly isFromMe: boolean
+  /** The user still works on it, so its text and files are not the last ones. Absent: it is no draft. */
+  readonly isDraft?: boolean
   readonly hasAttachments: boolean
   readonly webLink?: string
   readonly attachmentText?: string
@@ -125,10 +128,14 @@ export interface SyncContext {
   readonly sentFolderId?: string
   /**
    * Whether the mirror holds the message of that provider's id. Marks and labels of mail outside the watched folders
-   * matter only if it does. For `changes` it holds removed mail too, with text and files: that may come back from the
-   * Trash. For `browsePage` it holds only what it shows in that place. Absent: it may hold it or not.
+   * matter only if it does. For `changes` it holds removed mail too: that may come back from the Trash. For `browsePage` it
+   * holds only what it shows in that place. Absent: it may hold it or not.
    */
   readonly isMirrored?: (providerMessageId: string) => boolean
+  /** Whether the mirror has the message's text and files, so that nobody reads them again. Those of a draft still change. */
+  readonly hasText?: (providerMessageId: string) => boolean
+  /** Whether the mirror has mail of the provider's conversation. What is new there belongs to it, wherever it lies. */
+  readonly isKnownConversation?: (providerThreadId: string) => boolean
 }
 
 export interface SyncPage {
@@ -207,6 +214,8 @@ export interface ProviderMessageState {
   readonly isFromMe: boolean
   readonly locations: readonly string[]
   readonly internetMessageId: string | null
+  /** Only the provider tells it, not the mirror. */
+  readonly receivedAt?: string
 }
 
 /** A change of a conversation in the provider's own location ids. */
@@ -255,6 +264,7 @@ export interface OutgoingMessage {
 export interface OutgoingBody {
   /** The user's words and signature, without any quote. */
   readonly ownHtml: string
+  /** The pictures of a forwarded message stand in it as data URLs. */
   readonly html: string
   readonly text: string
 }

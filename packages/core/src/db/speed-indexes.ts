@@ -19,7 +19,7 @@ const SPEED_INDEXES = [
 
   // What the user wrote, which is what the Learner reads.
   `CREATE INDEX speed_sent_mail
-    ON message (received_at)
+    ON message (received_at, account_id)
     WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text IS NOT NULL`,
 
   // How much came in since the morning's brief was written, which its screen asks again and again.
@@ -41,7 +41,7 @@ const SPEED_INDEXES = [
 
   // Each current classification asks its thread whether it is in front of the user, and a thread's own row is wide.
   `CREATE INDEX speed_thread_in_triage
-    ON thread (id, hidden_at, status, snoozed_until, last_message_at)`,
+    ON thread (id, hidden_at, status, snoozed_until, last_message_at, message_count)`,
 
   `CREATE INDEX speed_message_deleted
     ON message (id)
@@ -69,6 +69,16 @@ const SPEED_INDEXES = [
     ON classification (agent, created_at)`,
   `CREATE INDEX speed_scan_agent
     ON agent_scan (agent, scanned_at)`,
+
+  // Few threads have something of the user's to undo, and every row that stands for one asks.
+  `CREATE INDEX speed_action_undoable
+    ON action (target_id, created_at)
+    WHERE target_kind = 'thread' AND agent IN ('system', 'vesk') AND inverse_payload IS NOT NULL AND undone_at IS NULL`,
+
+  // Before the Tasker writes down what it found on a thread, it looks up what it has made there.
+  `CREATE INDEX speed_tasks_made
+    ON action (json_extract(payload, '$.threadId'))
+    WHERE type = 'task.create' AND json_valid(payload)`,
 
   // Most threads have no draft that waits for the user, and many lists ask each thread for it.
   `CREATE INDEX speed_draft_live

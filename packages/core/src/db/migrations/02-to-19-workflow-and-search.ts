@@ -67,7 +67,9 @@ export const WORKFLOW_AND_SEARCH: readonly Migration[] = [
     id: 11,
     name: 'message-search',
     sql: `
-      CREATE VIRTUAL TABLE message_fts USING fts5 (subject, body, sender, tokenize = 'unicode61');
+      CREATE VIRTUAL TABLE message_fts USING fts5 (subject, body, sender, tokenize = 'unicode61', prefix = '1 2');
+      -- Of each page of the store its encryption takes some. The usual size would need a second one for its last bytes.
+      INSERT INTO message_fts (message_fts, rank) VALUES ('pgsz', 4000);
       CREATE TRIGGER message_fts_insert AFTER INSERT ON message BEGIN
         INSERT INTO message_fts (rowid, subject, body, sender)
         VALUES (new.rowid, new.subject, new.body_text,

@@ -1,4 +1,5 @@
 const MAX_TERMS = 40
+const SHORTEST_TERM = 4
 /** A word this long says what a text is about. Of shorter ones it takes two. */
 const DISTINCTIVE_LENGTH = 7
 
@@ -9,11 +10,11 @@ const STOP_WORDS = new Set(
    needs know like want make made take example http https`.split(/\s+/),
 )
 
-/** What to look for. Terms are plain words of a to z and digits, which mean nothing else in a full-text query. */
+/** What to look for. Terms are letters and digits of any script, which mean nothing else in a full-text query. */
 export function queryTerms(text: string): string[] {
   const terms = new Set<string>()
-  for (const [word] of text.toLowerCase().matchAll(/[a-z0-9]{4,}/g)) {
-    if (!STOP_WORDS.has(word)) terms.add(word)
+  for (const word of wordsOf(text)) {
+    if (word.length >= SHORTEST_TERM && !STOP_WORDS.has(word)) terms.add(word)
     if (terms.size === MAX_TERMS) break
   }
   return [...terms]
@@ -35,7 +36,16 @@ export function closestStatements<Entry extends { readonly statement: string }>(
 }
 
 function overlap(statement: string, terms: readonly string[]): { shared: number; distinctive: number } {
-  const words = new Set(statement.toLowerCase().match(/[a-z0-9]+/g))
+  const words = new Set(wordsOf(statement))
   const shared = terms.filter((term) => words.has(term))
   return { shared: shared.length, distinctive: shared.filter((term) => term.length >= DISTINCTIVE_LENGTH).length }
+}
+
+function wordsOf(text: string): string[] {
+  return (
+    text
+      .normalize()
+      .toLowerCase()
+      .match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
+  )
 }

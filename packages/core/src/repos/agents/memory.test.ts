@@ -22,6 +22,10 @@ test.each([
   ['All inspections', 'Olsen does every inspection', false],
   ['Re: Fwd: please confirm receipt, thanks', 'Please confirm receipt with thanks', false],
   ['', 'Anything', false],
+  ['Условия поставки кранов', 'Ольсен отвечает за условия поставки', true],
+  ['Η παράδοση στο λιμάνι', 'Η παράδοση γίνεται από την Άννα', true],
+  ['Angebot für Fo\u0308rderba\u0308nder', 'Förderbänder kommen aus Kiel', true],
+  ['Für Öl', 'Das Öl ist für Ana', false],
   ['"crane" OR statement:quay* NEAR(quay) \' ; --', 'The crane on the quay', true],
   ['\u0000 \ud800 ((( ***', 'Anything', false],
 ])('for the text %j, "%s" is relevant: %s', (text, statement, relevant) => {
@@ -84,6 +88,25 @@ test('the preferences used most stand in every prompt', () => {
   memory.markUsed([ids[0], ids[0], ids[1], 'gone'])
   expect(memory.byId(ids[0])).toMatchObject({ use_count: 2, last_used_at: memory.byId(ids[1])?.last_used_at })
   expect(memory.standing().map(({ id }) => id)).toEqual([ids[0], ids[1], ids[7], ids[6], ids[5], ids[4]])
+})
+
+test('what the user has told Vesk stands before every habit, the latest first', () => {
+  vi.useFakeTimers({ now: 0 })
+  const preference = { category: 'preference' } as const
+  const habits = Array.from({ length: 6 }, (_, index) => add(`Habit ${index}`, preference))
+  memory.markUsed(habits)
+  const told = ['Sign as Eva', 'Sign as E. Brandt'].map((statement) => {
+    vi.advanceTimersByTime(1)
+    return add(statement, { ...preference, sourceKind: 'decision' })
+  })
+  memory.markUsed([told[0]])
+  vi.useRealTimers()
+  expect(
+    memory
+      .standing()
+      .slice(0, 2)
+      .map(({ id }) => id),
+  ).toEqual(told.toReversed())
 })
 
 test('the list shows first what waits for the user, then the latest change', () => {

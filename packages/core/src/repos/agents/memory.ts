@@ -121,12 +121,12 @@ export class MemoryRepo {
     return closestStatements(matching.all(query, limit * CANDIDATES_PER_ENTRY), terms).slice(0, limit)
   }
 
-  /** What every agent should know whatever it reads. */
+  /** What every agent should know whatever it reads: what the user has told Vesk, the latest first, then habits. */
   standing(limit = 6): MemoryEntry[] {
     const standing = this.#db.prepare<[number], MemoryEntry>(`
       SELECT * FROM memory
        WHERE dropped_at IS NULL AND confirmed = 1 AND category = 'preference' AND confidence = 'high'
-       ORDER BY use_count DESC, updated_at DESC, rowid DESC
+       ORDER BY CASE source_kind WHEN 'decision' THEN updated_at END DESC, use_count DESC, updated_at DESC, rowid DESC
        LIMIT ?
     `)
     return standing.all(limit)

@@ -2,6 +2,7 @@ import { emptyMailbox, receive } from '@tolvane/testkit/mail/received-mail.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Db } from '../../db/store.ts'
 import { Journal } from '../../journal.ts'
+import { MailMirror } from '../mail/mail-mirror.ts'
 import type { NewClassification } from './classification.ts'
 import { TriageRepo } from './triage.ts'
 
@@ -47,6 +48,15 @@ test('a judgement takes the place of the one before it, and its undo brings that
   triage.unclassify(first.id)
   expect(triage.current('t')).toBeNull()
   expect(filedAs('t')).toEqual(['active', 0])
+})
+
+test('undoing a judgement opens no thread that the user has closed since', () => {
+  classifyMail('t', { category: 'waiting' })
+  const { id } = classify('t')
+  triage.complete('t')
+  triage.unclassify(id)
+  expect(triage.current('t')?.category).toBe('waiting')
+  expect(filedAs('t')).toEqual(['completed', 1])
 })
 
 test('undoing a judgement that new mail has retired leaves the new mail to the Reviewer', () => {
@@ -119,6 +129,9 @@ test('the counts tell the same as the queue, and a held thread counts as held on
   triage.snooze('asleep', '2026-03-11')
   triage.hide('hidden', '2026-03-10T08:00:00.000Z')
   triage.complete('done')
+  receive(db, { threadId: 'gone', id: 'gone' })
+  classify('gone')
+  new MailMirror(db).markDeleted(['gone'])
 
   expect(filedAs('unsure')).toEqual(['active', 0])
   expect(queued({ today }).toSorted()).toEqual(['decision', 'due back', 'reply', 'unsure'])
@@ -157,6 +170,20 @@ test('a row of the queue names who wrote last, and the latest verdict on its jud
   ])
   expect(triage.feedbackFor(actionId)).toEqual({ verdict: 'wrong', note: 'Not urgent' })
   expect(() => triage.recordFeedback('no action', 'good')).toThrow('FOREIGN KEY')
+})
+
+test.each([
+  [
+    'the first recipient',
+    { to: [{ address: 'ben@example.com' }, { name: 'Cem', address: 'cem@example.com' }] },
+    'ben@example.com',
+  ],
+  ['the user, where nobody else is known', { to: [] }, 'me@tolvane.example'],
+])('a thread that waits for an answer names %s', (_, sent, address) => {
+  receive(db, { threadId: 't' })
+  receive(db, { threadId: 't', from: { address: 'me@tolvane.example' }, isFromMe: true, ...sent })
+  classify('t', { category: 'waiting' })
+  expect(triage.queue()).toMatchObject([{ fromName: null, fromAddress: address }])
 })
 
 test('the agreement with an agent is the share of good verdicts of the last days', () => {

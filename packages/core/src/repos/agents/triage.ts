@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { addDays, DEADLINE_END_SQL, localDay, mondayOf } from '../../days.ts'
 import type { Db } from '../../db/store.ts'
-import { fromNewestMessage } from '../mail/newest-message.ts'
+import { fromNewestMessage, partyOf } from '../mail/newest-message.ts'
 import {
   type ClassificationRow,
   type NewClassification,
@@ -9,15 +9,18 @@ import {
   type ThreadStatus,
   type TriageCategory,
 } from './classification.ts'
+import { lastUndoable } from './last-undoable.ts'
 
 export type Verdict = 'good' | 'wrong'
 
 export interface QueueRow {
   readonly threadId: string
   readonly subject: string | null
-  /** Of the newest message. */
+  /** Of the newest message: its sender or, where that is the user, its first recipient. */
   readonly fromName: string | null
   readonly fromAddress: string | null
+  readonly latestMessageId: string | null
+  readonly isFromMe: number | null
   readonly messageCount: number
   readonly lastMessageAt: string | null
   readonly urgencyScore: number
@@ -29,6 +32,8 @@ export interface QueueRow {
   readonly deadlineAt: string | null
   readonly classificationId: string
   readonly actionId: string | null
+  /** The judgement, or what the user has done to the thread since. */
+  readonly undoableActionId: string | null
   readonly verdict: Verdict | null
 }
 
@@ -50,12 +55,15 @@ interface ThreadMarks {
   readonly marked_unread_at: string | null
 }
 
-/** The current classifications of the threads that are in front of the user on the day `@today`. */
+/** On the day `@today`. A thread whose mail was deleted elsewhere has no message left. */
+const IN_FRONT_OF_THE_USER = `
+  thread.message_count > 0 AND thread.hidden_at IS NULL AND thread.status <> 'completed'
+  AND (thread.snoozed_until IS NULL OR thread.snoozed_until <= @today)`
+
+/** The current classifications of the threads that are in front of the user. */
 const IN_TRIAGE = `
     FROM classification JOIN thread ON thread.id = classification.thread_id
-   WHERE classification.superseded_by IS NULL
-     AND thread.hidden_at IS NULL AND thread.status <> 'completed'
-     AND (thread.snoozed_until IS NULL OR thread.snoozed_until <= @today)`
+   WHERE classification.superseded_by IS NULL AND ${IN_FRONT_OF_THE_USER}`
 
 /** Needs nothing of the user, unless the agent was not sure. */
 const HANDLED = `category IN ('fyi', 'untracked')`
@@ -125,7 +133,9 @@ export class TriageRepo {
         remove.run(removed.id)
       } else {
         remove.run(removed.id) // the foreign key clears the link of the one before it
+        const isClosed = this.isCompleted(removed.thread_id) // by the user, since then
         this.#file(removed.thread_id, this.current(removed.thread_id)?.category ?? null)
+        if (isClosed) this.complete(removed.thread_id)
       }
     })()
   }
@@ -140,6 +150,12 @@ export class TriageRepo {
 
   isCompleted(threadId: string): boolean {
     return this.#marks(threadId)?.status === 'completed'
+  }
+
+  /** Neither closed nor hidden nor snoozed. */
+  isInFront(threadId: string, today = localDay(new Date())): boolean {
+    const inFront = this.#db.prepare(`SELECT 1 FROM thread WHERE id = @threadId AND ${IN_FRONT_OF_THE_USER}`)
+    return inFront.get({ threadId, today }) !== undefined
   }
 
   reopen(threadId: string, status: ThreadStatus): void {
@@ -230,12 +246,15 @@ export class TriageRepo {
          LIMIT @limit
       )
       SELECT thread.id AS threadId, thread.subject,
-             ${fromNewestMessage('from_name', 'thread.id')} AS fromName,
-             ${fromNewestMessage('from_address', 'thread.id')} AS fromAddress,
+             ${fromNewestMessage(partyOf('name'), 'thread.id')} AS fromName,
+             ${fromNewestMessage(partyOf('address'), 'thread.id')} AS fromAddress,
+             ${fromNewestMessage('id', 'thread.id')} AS latestMessageId,
+             ${fromNewestMessage('is_from_me', 'thread.id')} AS isFromMe,
              thread.message_count AS messageCount, thread.last_message_at AS lastMessageAt,
              classification.urgency_score AS urgencyScore, classification.category, classification.confidence,
              classification.reasoning, classification.held, classification.safety,
              classification.deadline_at AS deadlineAt, classificationId, classification.action_id AS actionId,
+             ${lastUndoable('thread.id', 'classification.action_id')} AS undoableActionId,
              (SELECT verdict FROM feedback WHERE feedback.action_id = classification.action_id) AS verdict
         FROM shown
         JOIN classification ON classification.id = classificationId

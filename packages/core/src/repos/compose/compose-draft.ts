@@ -46,6 +46,7 @@ export interface ComposeDraft {
   readonly sendAttemptId: string | null
   /** Of the sent mail. Until then it names the provider's own draft, if a try to send has made one. */
   readonly providerMessageId: string | null
+  /** Why it was not sent, or may not have been. While a retry is on its way: why an earlier try is in doubt. */
   readonly lastError: string | null
   readonly createdAt: string
   readonly updatedAt: string

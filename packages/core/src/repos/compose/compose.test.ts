@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { type Db, openStore } from '../../db/store.ts'
-import { ComposeRepo, SEND_UNDO_MS } from './compose.ts'
+import { CLOSED_BEFORE_SENT, ComposeRepo, SEND_UNDO_MS } from './compose.ts'
 import { MAX_COMPOSE_ATTACHMENT_BYTES } from './compose-attachments.ts'
 import type { ComposeDraft, ComposeState } from './compose-draft.ts'
 
@@ -68,16 +68,16 @@ test('a draft is sent once, when the time to undo is over', () => {
   expect(compose.queueSend(id, revision, queuedAt)).toMatchObject({
     state: 'queued',
     revision: revision + 1,
-    sendNotBefore: '2026-07-01T10:00:05.000Z',
+    sendNotBefore: new Date(queuedAt + SEND_UNDO_MS).toISOString(),
   })
-  expect(() => compose.claimSend(id, queuedAt + 4999)).toThrow('That draft is not ready to send.')
-  const claimed = compose.claimSend(id, queuedAt + 5000)
+  expect(() => compose.claimSend(id, queuedAt + SEND_UNDO_MS - 1)).toThrow('That draft is not ready to send.')
+  const claimed = compose.claimSend(id, queuedAt + SEND_UNDO_MS)
   expect(claimed).toMatchObject({
     state: 'sending',
     sendNotBefore: null,
     sendAttemptId: expect.stringMatching(/^.{36}$/),
   })
-  expect(() => compose.claimSend(id, queuedAt + 9000)).toThrow('That draft is not ready to send.')
+  expect(() => compose.claimSend(id, queuedAt + 2 * SEND_UNDO_MS)).toThrow('That draft is not ready to send.')
 
   const sent = compose.markSent(id, claimed.sendAttemptId, 'remote-1')
   expect(sent).toMatchObject({ state: 'sent', providerMessageId: 'remote-1', sentAt: expect.any(String) })
@@ -109,13 +109,54 @@ test('what is found of an earlier attempt says nothing about the retry', () => {
   const unknown = draftIn('send_unknown')
   expect(compose.markSent(unknown.id, 'another attempt')).toEqual(unknown)
 
-  const retried = compose.queueSend(unknown.id, unknown.revision)
-  expect(retried).toMatchObject({ sendAttemptId: unknown.sendAttemptId, lastError: null })
-  const second = compose.claimSend(unknown.id, Date.now() + SEND_UNDO_MS)
+  const second = startSending(unknown)
+  expect(second.sendAttemptId).not.toBe(unknown.sendAttemptId)
   expect(compose.markSent(unknown.id, unknown.sendAttemptId)).toEqual(second)
+  expect(compose.markSent(unknown.id, second.sendAttemptId)).toMatchObject({ state: 'sent', lastError: null })
+})
 
-  const failed = compose.markSendFailed(unknown.id, 'Mailbox full', false)
-  expect(failed).toMatchObject({ state: 'editing', lastError: 'Mailbox full', sendAttemptId: second.sendAttemptId })
+const STAYED = 'The connection broke. The last retry did not leave.'
+
+test.each<[string, string, (doubtful: ComposeDraft) => unknown]>([
+  [
+    'Undo',
+    STAYED,
+    ({ id, revision }) => {
+      compose.queueSend(id, revision)
+      compose.cancelQueued(id)
+    },
+  ],
+  [
+    'the last window that closes',
+    STAYED,
+    ({ id, revision }) => {
+      compose.queueSend(id, revision)
+      compose.cancelQueued(id, CLOSED_BEFORE_SENT)
+    },
+  ],
+  [
+    'a restart',
+    STAYED,
+    ({ id, revision }) => {
+      compose.queueSend(id, revision)
+      compose.recoverInterrupted()
+    },
+  ],
+  [
+    'a refusal',
+    'The connection broke. The last retry did not leave: Mailbox full',
+    (doubtful) => {
+      startSending(doubtful)
+      compose.markSendFailed(doubtful.id, 'Mailbox full', false, doubtful)
+    },
+  ],
+])('%s keeps a retry here, and the earlier try stays in doubt', (_, lastError, stop) => {
+  const { id, sendAttemptId } = draftIn('send_unknown')
+  for (const _try of [1, 2]) {
+    stop(compose.mustById(id))
+    expect(compose.byId(id)).toMatchObject({ state: 'send_unknown', sendAttemptId, lastError, sendNotBefore: null })
+  }
+  expect(compose.markSent(id, sendAttemptId).state).toBe('sent')
 })
 
 test.each<

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Db } from '../../db/store.ts'
 import type { ComposeMode } from '../../mail-source.ts'
+import { takeUpNudge } from '../tasks/nudges.ts'
 import { type ComposeAddress, normaliseAddresses } from './compose-addresses.ts'
 import { type ComposeAttachmentInput, ComposeAttachments } from './compose-attachments.ts'
 import {
@@ -22,6 +23,18 @@ export const CLOSED_BEFORE_SENT =
 
 const CLOSED_BEFORE_QUEUED =
   'The window was closed before this message was ready to leave. Check its files and send it again.'
+
+/** Follows the reason of a doubt. */
+const RETRY_STAYED = ' The last retry did not leave'
+
+/** On its way, a draft has an error only if an earlier try may have delivered it. Then the user has to settle that again. */
+const NEVER_LEFT = `
+  state = iif(last_error IS NULL, 'editing', 'send_unknown'),
+  last_error = iif(last_error IS NULL, @reason, last_error || @retryStayed),
+  send_not_before = NULL, revision = revision + 1, updated_at = @now`
+
+const WITHDRAWN =
+  'This nudge was withdrawn, because its conversation or its task has changed. Send it again if it should still go out.'
 
 const STALE_FOR_FILES = 'This draft changed in another window. Reload it before adding attachments.'
 
@@ -58,6 +71,9 @@ export interface ComposePatch {
   readonly bodyText?: string
   readonly includeOriginalAttachments?: boolean
 }
+
+/** What the provider knows of a try to send. */
+export type SendAttempt = Pick<ComposeDraft, 'sendAttemptId' | 'providerMessageId'>
 
 export interface ComposeCounts {
   /** An agent's, not yet touched by the user. */
@@ -160,6 +176,7 @@ export class ComposeRepo {
   /** A change takes a draft that waits to be sent, or may have been sent, back to editing. */
   save(id: string, expectedRevision: number, patch: ComposePatch): ComposeDraft {
     const staleRefusal = 'This draft changed in another window. Reload it before editing.'
+    takeUpNudge(this.#db, id, expectedRevision)
     const row = this.#row(id)
     if (!row || row.state === 'sent' || row.state === 'discarded') {
       throw new Error('That draft can no longer be edited.')
@@ -213,6 +230,7 @@ export class ComposeRepo {
   /** Lets the draft be sent as it is stored now, once the time for second thoughts is over. */
   queueSend(id: string, expectedRevision: number, now = Date.now()): ComposeDraft {
     const staleRefusal = 'This draft changed in another window. Reload it before sending.'
+    if (takeUpNudge(this.#db, id, expectedRevision)) throw new Error(WITHDRAWN)
     const draft = this.mustById(id)
     if (draft.revision !== expectedRevision) throw new Error(staleRefusal)
     if (draft.state !== 'editing' && draft.state !== 'send_unknown') {
@@ -223,22 +241,19 @@ export class ComposeRepo {
 
     const queue = this.#db.prepare(`
       UPDATE compose_draft
-         SET state = 'queued', send_not_before = ?, last_error = NULL, revision = revision + 1, updated_at = ?
+         SET state = 'queued', send_not_before = ?, last_error = ?, revision = revision + 1, updated_at = ?
        WHERE id = ? AND revision = ?
     `)
     const notBefore = new Date(now + SEND_UNDO_MS).toISOString()
-    mustChange(queue.run(notBefore, new Date(now).toISOString(), id, expectedRevision), staleRefusal)
+    const doubt = draft.state === 'send_unknown' ? (draft.lastError?.split(RETRY_STAYED)[0] ?? '') : null
+    mustChange(queue.run(notBefore, doubt, new Date(now).toISOString(), id, expectedRevision), staleRefusal)
     return this.mustById(id)
   }
 
   /** Undoes a send in time. Too late, it gives the draft as it is. `reason` is for one that the user did not undo. */
   cancelQueued(id: string, reason: string | null = null): ComposeDraft {
-    const cancel = this.#db.prepare(`
-      UPDATE compose_draft
-         SET state = 'editing', last_error = ?, send_not_before = NULL, revision = revision + 1, updated_at = ?
-       WHERE id = ? AND state = 'queued'
-    `)
-    cancel.run(reason, new Date().toISOString(), id)
+    const cancel = this.#db.prepare(`UPDATE compose_draft SET ${NEVER_LEFT} WHERE id = @id AND state = 'queued'`)
+    cancel.run({ id, reason, retryStayed: `${RETRY_STAYED}.`, now: new Date().toISOString() })
     return this.mustById(id)
   }
 
@@ -303,14 +318,35 @@ export class ComposeRepo {
     return this.#attachments.dropContentHeldByMailbox()
   }
 
-  /** `uncertain`: the mail may have been delivered all the same. */
-  markSendFailed(id: string, message: string, uncertain: boolean): ComposeDraft {
-    const fail = this.#db.prepare(`
-      UPDATE compose_draft
-         SET state = ?, last_error = ?, send_not_before = NULL, revision = revision + 1, updated_at = ?
-       WHERE id = ? AND state = 'sending'
-    `)
-    fail.run(uncertain ? 'send_unknown' : 'editing', message, new Date().toISOString(), id)
+  /**
+   * `uncertain`: the mail may have been delivered all the same. If it can't have been, a doubt about the attempt before
+   * this one is back: `earlier` names that.
+   */
+  markSendFailed(
+    id: string,
+    message: string,
+    uncertain: boolean,
+    earlier: SendAttempt = this.mustById(id),
+  ): ComposeDraft {
+    const now = new Date().toISOString()
+    if (uncertain) {
+      const ask = this.#db.prepare(`
+        UPDATE compose_draft SET state = 'send_unknown', last_error = ?, revision = revision + 1, updated_at = ?
+         WHERE id = ? AND state = 'sending'
+      `)
+      ask.run(message, now, id)
+    } else {
+      const keep = this.#db.prepare(`
+        UPDATE compose_draft
+           SET ${NEVER_LEFT},
+               send_attempt_id = iif(last_error IS NULL, send_attempt_id, @sendAttemptId),
+               provider_message_id = iif(last_error IS NULL, provider_message_id, @providerMessageId)
+         WHERE id = @id AND state = 'sending'
+      `)
+      const { sendAttemptId, providerMessageId } = earlier
+      const retryStayed = `${RETRY_STAYED}: ${message}`
+      keep.run({ id, reason: message, retryStayed, sendAttemptId, providerMessageId, now })
+    }
     return this.mustById(id)
   }
 
@@ -353,15 +389,11 @@ export class ComposeRepo {
              last_error = coalesce(last_error, 'The app closed after delivery began. Check Sent before retrying.')
        WHERE state = 'sending'
     `)
-    const callOffQueued = this.#db.prepare(`
-      UPDATE compose_draft
-         SET state = 'editing', last_error = ?, send_not_before = NULL, revision = revision + 1, updated_at = ?
-       WHERE state = 'queued'
-    `)
+    const callOffQueued = this.#db.prepare(`UPDATE compose_draft SET ${NEVER_LEFT} WHERE state = 'queued'`)
     const now = new Date().toISOString()
     return this.#db.transaction(() => {
       askAboutBegun.run(now)
-      return callOffQueued.run(CLOSED_BEFORE_SENT, now).changes
+      return callOffQueued.run({ reason: CLOSED_BEFORE_SENT, retryStayed: `${RETRY_STAYED}.`, now }).changes
     })()
   }
 
@@ -403,6 +435,7 @@ export class ComposeRepo {
     expectedRevision: number,
     staleRefusal = 'This draft changed in another window.',
   ): ComposeDraft {
+    takeUpNudge(this.#db, id, expectedRevision)
     const draft = this.mustById(id)
     if (draft.revision !== expectedRevision) throw new Error(staleRefusal)
     if (draft.state !== 'editing') throw new Error('Attachments can only be changed while editing.')

@@ -60,12 +60,18 @@ export const NEWEST_LIVE_DRAFT = `(
    LIMIT 1
 )`
 
-/** Somebody wrote on the thread after the draft was last touched. */
+/**
+ * Somebody wrote on the thread after the draft was last touched. That can have been before, if the mail came here only later:
+ * then it is newer than all that the others had written by then.
+ */
 export const STALE_DRAFT = `
   EXISTS (
     SELECT 1 FROM message
      WHERE message.thread_id = draft.thread_id AND message.deleted_at IS NULL AND message.is_from_me = 0
-       AND message.received_at > draft.updated_at
+       AND (message.received_at > draft.updated_at OR message.ingested_at > draft.updated_at AND message.received_at > (
+         SELECT max(known.received_at) FROM message AS known
+          WHERE known.thread_id = draft.thread_id AND known.is_from_me = 0 AND known.ingested_at <= draft.updated_at
+       ))
   )`
 
 export function isLive(state: string): state is LiveDraftState {

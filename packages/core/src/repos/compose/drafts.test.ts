@@ -219,6 +219,20 @@ test('a draft is stale when somebody wrote after it, until the user has looked a
   }
 })
 
+test('mail that was on its way while the draft was written makes it stale, and old mail that is found later does not', () => {
+  const arrive = db.prepare(`
+    INSERT INTO message (id, thread_id, account_id, received_at, ingested_at) VALUES (@received, 't', 'a', @received, @arrived)
+  `)
+  arrive.run({ received: '2026-07-01T10:00:00.000Z', arrived: '2026-07-01T10:01:00.000Z' })
+  vi.useFakeTimers({ now: new Date('2026-07-01T10:03:00Z') })
+  write('Text')
+  vi.useRealTimers()
+  arrive.run({ received: '2026-06-01T10:00:00.000Z', arrived: '2026-07-01T10:04:00.000Z' })
+  expect(drafts.live()).toMatchObject([{ stale: false }])
+  arrive.run({ received: '2026-07-01T10:02:00.000Z', arrived: '2026-07-01T10:04:00.000Z' })
+  expect(drafts.live()).toMatchObject([{ stale: true }])
+})
+
 test('a listed draft says how sure its author was, and damaged recipients cost the recipients only', () => {
   const journal = new Journal(db)
   const id = write('Text', { intent: 'Accept the offer' })

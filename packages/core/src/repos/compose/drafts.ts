@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Db } from '../../db/store.ts'
 import { ScanRepo, unscanned } from '../agents/scans.ts'
+import { IN_CONNECTED_MAILBOX } from '../mailbox/accounts.ts'
 import type { ComposeAddress } from './compose-addresses.ts'
 import {
   type DraftItem,
@@ -44,7 +45,7 @@ const WAITING_FOR_THE_DRAFTER = `
   FROM classification JOIN thread ON thread.id = classification.thread_id
  WHERE classification.superseded_by IS NULL AND classification.held = 0
    AND classification.category IN ('needs_decision', 'needs_reply')
-   AND thread.status <> 'completed'
+   AND thread.status <> 'completed' AND ${IN_CONNECTED_MAILBOX}
    AND ${unscanned('drafter', 'thread')}
    AND NOT EXISTS (SELECT 1 FROM draft WHERE draft.thread_id = thread.id AND draft.kind = 'reply' AND ${LIVE_DRAFT})`
 

@@ -58,6 +58,19 @@ const threads = () =>
       return texts
     })
 
+test('a thread is named after its newest mail, whichever is stored last', () => {
+  const named = (subject: string | undefined, day: number) => {
+    mirror.upsertMessages([sighted(`r${day}`, 'c1', { subject, receivedAt: `2026-03-0${day}T08:30:00.000Z` })])
+    return db.prepare('SELECT subject FROM thread').pluck().get()
+  }
+  expect(named(undefined, 3)).toBeNull()
+  expect(named('Lunch on Thursday?', 1)).toBe('Lunch on Thursday?')
+  expect(named('Contract for hall 2', 5)).toBe('Contract for hall 2')
+  expect(named('Lunch on Thursday?', 2)).toBe('Contract for hall 2')
+  expect(named('Contract for hall 2 ends on Friday', 5)).toBe('Contract for hall 2 ends on Friday')
+  expect(named(undefined, 6)).toBe('Contract for hall 2 ends on Friday')
+})
+
 test('a message that left the mailbox is gone, and comes back without calling the agents', () => {
   mirror.upsertMessages([sighted('r1', 'c1')])
   const threadId = mail.unclassifiedThreads(-1, '')[0]?.id ?? ''
@@ -199,6 +212,23 @@ test('new mail from somebody else gives a thread back to the agents, and nothing
   expect(state()).toEqual(settled)
   receive(db, { id: 'm3', threadId: 't' })
   expect(state()).toEqual(givenBack)
+})
+
+test('an older mail of a conversation, which a search brings late, calls nobody back', () => {
+  const triage = new TriageRepo(db)
+  const isClosed = () => triage.current('t') !== null
+  const close = () => triage.classify({ threadId: 't', urgencyScore: 1, category: 'fyi', confidence: 1 })
+  receive(db, { threadId: 't', receivedAt: '2026-03-10T09:00:00Z' })
+  close()
+  receive(db, { threadId: 't', receivedAt: '2026-03-09T08:59:59Z' })
+  expect(isClosed()).toBe(true)
+  receive(db, { threadId: 't', receivedAt: '2026-03-09T09:00:00Z' }) // services tell of new mail out of order
+  expect(isClosed()).toBe(false)
+
+  close()
+  receive(db, { threadId: 't', receivedAt: '2026-03-20T09:00:00Z', isFromMe: true })
+  receive(db, { threadId: 't', receivedAt: '2026-03-15T09:00:00Z' }) // nobody else has written since
+  expect(isClosed()).toBe(false)
 })
 
 test('a message lies where its provider says, also before the locations were listed', () => {

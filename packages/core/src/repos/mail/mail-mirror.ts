@@ -1,6 +1,7 @@
 import { type Prepare, preparedOnce } from '../../db/prepared-once.ts'
 import type { Db } from '../../db/store.ts'
 import type { MessageInput } from '../../mail-source.ts'
+import { returnToChaser } from '../tasks/nudges.ts'
 import { MessagePlaces } from './message-places.ts'
 import { MessageWriter } from './message-writer.ts'
 
@@ -15,18 +16,26 @@ export class MailMirror {
     this.#prepare = preparedOnce(db)
   }
 
-  /** Stores new messages and renews known ones. Returns how many tell the agents something new. */
-  upsertMessages(messages: readonly MessageInput[]): number {
+  /**
+   * Stores new messages and renews known ones. Returns how many tell the agents something new. With the time at which the
+   * provider was asked for them, it passes over those of which the mirror has heard since.
+   */
+  upsertMessages(messages: readonly MessageInput[], askedAt?: Date): number {
     if (messages.length === 0) return 0
     const news = this.#db.transaction(() => {
       const prepare = preparedOnce(this.#db)
       const places = new MessagePlaces(prepare)
-      const placed = messages.map((message) => places.place(withShortSubject(message)))
+      const current = askedAt ? messages.filter((message) => !this.#hasHeardSince(askedAt, message)) : messages
+      const placed = current.map((message) => places.place(withShortSubject(message)))
       new MessageWriter(prepare).write(placed)
       this.#recount(placed.map(({ threadId }) => threadId))
-      const news = placed.filter(({ isNews }) => isNews)
-      this.#returnToAgents(news.map(({ threadId }) => threadId))
-      return news.length
+      const own = this.#recogniseOwn(placed.map(({ messageId }) => messageId))
+      const news = placed.filter(({ isNews, messageId }) => isNews && !own.has(messageId))
+      // Copies that were here before have passed for somebody else's mail.
+      for (const { messageId } of placed) own.delete(messageId)
+      const threadIds = [...news.map(({ threadId }) => threadId), ...own.values()]
+      this.#returnToAgents(threadIds)
+      return threadIds.length
     })()
     this.#tidyLater()
     return news
@@ -38,6 +47,20 @@ export class MailMirror {
       SELECT 1 FROM provider_message_identity WHERE account_id = ? AND remote_id = ? AND is_current = 1
     `)
     return held.get(accountId, remoteId) !== undefined
+  }
+
+  /** Whether the text of the provider's message was read, and is no draft's. */
+  hasText(accountId: string, remoteId: string): boolean {
+    const read = this.#prepare(`
+      SELECT 1 FROM provider_message_identity JOIN message_cache_state USING (message_id)
+       WHERE account_id = ? AND remote_id = ? AND is_current = 1 AND body_cached = 1
+    `)
+    return read.get(accountId, remoteId) !== undefined
+  }
+
+  knowsConversation(accountId: string, remoteId: string): boolean {
+    const known = this.#prepare('SELECT 1 FROM provider_thread_identity WHERE account_id = ? AND remote_id = ?')
+    return known.get(accountId, remoteId) !== undefined
   }
 
   /** Whether the provider's message shows in the place, or without one anywhere. */
@@ -64,7 +87,7 @@ export class MailMirror {
   /** Returns how many were there. With an account the ids are the provider's, without one they are local. */
   markDeleted(ids: readonly string[], accountId?: string): number {
     if (ids.length === 0) return 0
-    return this.#db.transaction(() => {
+    const removed = this.#db.transaction(() => {
       const bury = this.#db.prepare<unknown[], { id: string; thread_id: string }>(`
         UPDATE message SET deleted_at = @now, folder_id = NULL
          WHERE id IN (${LOCAL_IDS}) AND deleted_at IS NULL
@@ -82,6 +105,8 @@ export class MailMirror {
       this.#recount(buried.map((message) => message.thread_id))
       return buried.length
     })()
+    this.#tidyLater()
+    return removed
   }
 
   /**
@@ -113,7 +138,7 @@ export class MailMirror {
   }
 
   /**
-   * New mail goes to the store's log first. To move it into the file takes half as long as writing it did, so that gets a
+   * What changed goes to the store's log first. To move it into the file takes half as long as writing it did, so that gets a
    * step of its own, when the transaction around all this has ended. While a backup is made, another connection does it.
    */
   #tidyLater(): void {
@@ -121,6 +146,19 @@ export class MailMirror {
       const isMine = this.#db.open && this.#db.pragma('wal_autocheckpoint', { simple: true }) !== 0
       if (isMine) this.#db.pragma('wal_checkpoint(PASSIVE)')
     })
+  }
+
+  /** Whether a sync or a change of the user's has told since then how the message stands. */
+  #hasHeardSince(time: Date, { accountId, providerMessageId }: MessageInput): boolean {
+    const heard = this.#prepare(`
+      SELECT 1
+        FROM provider_message_identity AS identity
+        JOIN message ON message.id = identity.message_id
+        LEFT JOIN message_cache_state AS state ON state.message_id = message.id
+       WHERE identity.account_id = @accountId AND identity.remote_id = @remoteId AND is_current = 1
+         AND (verified_at >= @time OR deleted_at >= @time)
+    `)
+    return heard.get({ accountId, remoteId: providerMessageId ?? null, time: time.toISOString() }) !== undefined
   }
 
   #recount(threadIds: readonly string[]): void {
@@ -131,6 +169,27 @@ export class MailMirror {
          WHERE id IN (SELECT value FROM json_each(?))
       `)
       .run(JSON.stringify(threadIds))
+  }
+
+  /**
+   * What the user writes to a list comes back like anybody's mail, perhaps from an address that is not known as theirs, and
+   * before the copy under Sent. Returns the messages that turn out to be their own, each with its thread.
+   */
+  #recogniseOwn(messageIds: readonly string[]): Map<string, string> {
+    const recognise = this.#db.prepare<unknown[], [string, string]>(`
+      UPDATE message SET is_from_me = 1
+       WHERE rowid IN (
+         SELECT iif(stored.is_from_me, copy.rowid, stored.rowid)
+           FROM json_each(?)
+           CROSS JOIN message AS stored ON stored.id = value
+           CROSS JOIN message AS copy INDEXED BY speed_message_list
+                   ON copy.thread_id = stored.thread_id AND copy.deleted_at IS NULL
+                  AND copy.is_from_me <> stored.is_from_me AND lower(copy.from_address) = lower(stored.from_address)
+                  AND copy.internet_message_id = stored.internet_message_id
+       )
+      RETURNING id, thread_id
+    `)
+    return new Map(recognise.raw().all(JSON.stringify(messageIds)))
   }
 
   /** What the agents and the user decided about these threads was decided without the new mail. */
@@ -150,6 +209,7 @@ export class MailMirror {
          WHERE id IN (SELECT value FROM json_each(?))
       `)
       .run(ids)
+    returnToChaser(this.#db, ids)
   }
 }
 

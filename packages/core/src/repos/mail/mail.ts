@@ -2,6 +2,7 @@ import type { Db } from '../../db/store.ts'
 import type { ThreadStatus } from '../agents/classification.ts'
 import { unscanned } from '../agents/scans.ts'
 import { type DraftKind, type LiveDraftState, NEWEST_LIVE_DRAFT, STALE_DRAFT } from '../compose/draft-item.ts'
+import { IN_CONNECTED_MAILBOX } from '../mailbox/accounts.ts'
 import { FoundMessages } from './found-messages.ts'
 import { ftsQuery } from './fts-query.ts'
 import type { MailRoute } from './mail-route.ts'
@@ -42,6 +43,7 @@ export interface ThreadMessageRow {
   readonly body_rich_json: string | null
   readonly received_at: string
   readonly is_from_me: number
+  readonly is_read: number
   readonly has_attachments: number
   readonly attachment_text: string | null
   readonly web_link: string | null
@@ -108,13 +110,13 @@ export interface RouteCount {
  */
 const FOR_THE_REVIEWER = `
   FROM thread
- WHERE last_message_at >= @since AND status <> 'completed' AND hidden_at IS NULL
+ WHERE last_message_at >= @since AND status <> 'completed' AND hidden_at IS NULL AND ${IN_CONNECTED_MAILBOX}
    AND NOT EXISTS (SELECT 1 FROM classification WHERE thread_id = thread.id AND superseded_by IS NULL)
    AND EXISTS (SELECT 1 FROM message WHERE thread_id = thread.id AND deleted_at IS NULL AND is_from_me = 0)`
 
 const FOR_THE_SORTER = `
   FROM thread
- WHERE last_message_at >= @since AND ${unscanned('sorter', 'thread')}
+ WHERE last_message_at >= @since AND ${unscanned('sorter', 'thread')} AND ${IN_CONNECTED_MAILBOX}
    AND EXISTS (SELECT 1 FROM message WHERE thread_id = thread.id AND deleted_at IS NULL)`
 
 /** The mirrored mail as the reader, the searches and the agents see it. `MailMirror` writes it. */
@@ -152,7 +154,7 @@ export class MailRepo {
   threadMessages(threadId: string): ThreadMessageRow[] {
     const messages = this.#db.prepare<[string], ThreadMessageRow>(`
       SELECT id, thread_id, from_name, from_address, subject, preview, body_text, body_rich_json, received_at,
-             is_from_me, has_attachments, attachment_text, web_link
+             is_from_me, is_read, has_attachments, attachment_text, web_link
         FROM message
        WHERE thread_id = ? AND deleted_at IS NULL
        ORDER BY received_at, rowid
@@ -355,15 +357,28 @@ export class MailRepo {
   }
 
   /** The address that the user writes from, in lower case. It can differ from the name that they sign in with. */
-  usualSender(): string | null {
-    const usual = this.#db.prepare<[], string>(`
+  usualSender(accountId: string): string | null {
+    const usual = this.#db.prepare<[string], string>(`
       SELECT lower(from_address) AS address
         FROM (SELECT from_address FROM message INDEXED BY speed_sent_mail
                WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text IS NOT NULL AND from_address <> ''
+                 AND account_id = ?
                ORDER BY received_at DESC LIMIT 100)
        GROUP BY address ORDER BY count(*) DESC LIMIT 1
     `)
-    return usual.pluck().get() ?? null
+    return usual.pluck().get(accountId) ?? null
+  }
+
+  /** How the user's own mail of late names its sender, the usual name first. */
+  ownSenders(accountId: string): { name: string | null; address: string | null }[] {
+    const senders = this.#db.prepare<[string], { name: string | null; address: string | null }>(`
+      SELECT from_name AS name, from_address AS address
+        FROM (SELECT from_name, from_address FROM message INDEXED BY speed_sent_mail
+               WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text IS NOT NULL AND account_id = ?
+               ORDER BY received_at DESC LIMIT 100)
+       GROUP BY name, address ORDER BY count(*) DESC, name, address
+    `)
+    return senders.all(accountId)
   }
 
   #waiting(queue: string, limit: number, since: string): WaitingThread[] {

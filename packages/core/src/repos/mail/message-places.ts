@@ -24,6 +24,9 @@ interface StoredCopy extends KnownMessage {
   readonly has_lost_id: number
 }
 
+/** Providers tell of new mail in any order. By more than that, a mail is an old one. */
+const OUT_OF_ORDER_MS = 24 * 60 * 60 * 1000
+
 /**
  * Finds out for one batch which messages the store knows already and which thread each belongs to. New ids begin with the
  * time, so that what comes together lies together in the indexes: random ones double what each batch writes to the disk.
@@ -54,7 +57,9 @@ export class MessagePlaces {
     this.#placedCopies.set(copyKey(message), [...placedCopies, messageId])
 
     const isSecondCopy = copies.length + placedCopies.length > 0
-    const isNews = !message.isFromMe && (known ? attachmentText !== known.attachment_text : !isSecondCopy)
+    const isNews =
+      !message.isFromMe &&
+      (known ? attachmentText !== known.attachment_text : !isSecondCopy && !this.#isOld(threadId, message))
     return { message, messageId, threadId, isNews }
   }
 
@@ -97,12 +102,23 @@ export class MessagePlaces {
     return thread.get(accountId, providerThreadId)?.thread_id ?? randomUUIDv7()
   }
 
+  /** Others have written since, and that was here first: a search or another folder has brought this one late. */
+  #isOld(threadId: string, { receivedAt }: MessageInput): boolean {
+    const newest = this.#prepare<{ received_at: string }>(`
+      SELECT received_at FROM message WHERE thread_id = ? AND is_from_me = 0 ORDER BY received_at DESC LIMIT 1
+    `)
+    return Date.parse(newest.get(threadId)?.received_at ?? '') - Date.parse(receivedAt) > OUT_OF_ORDER_MS
+  }
+
+  /** It is named after its newest mail that has a subject, in whatever order they come. */
   #writeThread(threadId: string, message: MessageInput): void {
     const writeThread = this.#prepare(`
       INSERT INTO thread (id, account_id, subject, last_message_at)
       VALUES (?, ?, ?, ?)
       ON CONFLICT (id) DO UPDATE
-         SET subject = coalesce(excluded.subject, subject),
+         SET subject = CASE WHEN excluded.last_message_at >= coalesce(last_message_at, '')
+                            THEN coalesce(excluded.subject, subject)
+                            ELSE coalesce(subject, excluded.subject) END,
              last_message_at = max(coalesce(last_message_at, ''), excluded.last_message_at)
     `)
     writeThread.run(threadId, message.accountId, message.subject ?? null, message.receivedAt)

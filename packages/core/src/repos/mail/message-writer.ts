@@ -1,5 +1,5 @@
 import type { Prepare } from '../../db/prepared-once.ts'
-import type { MessageAttachment, MessageInput } from '../../mail-source.ts'
+import type { MessageInput } from '../../mail-source.ts'
 import type { PlacedMessage } from './message-places.ts'
 
 /** Writes one batch of messages with their identities, locations and attachments. */
@@ -19,7 +19,7 @@ export class MessageWriter {
       this.#writeIdentity(messageId, message)
       this.#writeLocations(messageId, message)
       this.#writeCacheState(messageId, message)
-      this.#writeAttachments(messageId, message.attachments)
+      this.#writeAttachments(messageId, message)
     }
   }
 
@@ -114,7 +114,7 @@ export class MessageWriter {
   }
 
   /** `locationIds` are all that hold the message. The folder of a Gmail message is only one of its labels. */
-  #writeCacheState(messageId: string, { accountId, bodyText, locationIds }: MessageInput): void {
+  #writeCacheState(messageId: string, { accountId, bodyText, isDraft, locationIds }: MessageInput): void {
     const write = this.#prepare(`
       INSERT INTO message_cache_state (message_id, body_cached, memberships_complete, verified_at)
       SELECT @messageId, @hasBody, @hasLocations OR provider <> 'google', @now FROM account WHERE id = @accountId
@@ -126,20 +126,22 @@ export class MessageWriter {
     write.run({
       messageId,
       accountId,
-      hasBody: bodyText === undefined ? 0 : 1,
+      hasBody: bodyText === undefined || isDraft ? 0 : 1,
       hasLocations: locationIds ? 1 : 0,
       now: this.#now,
     })
   }
 
-  #writeAttachments(messageId: string, attachments: readonly MessageAttachment[] | undefined): void {
-    if (!attachments) return
+  #writeAttachments(messageId: string, { attachments, hasAttachments, bodyText }: MessageInput): void {
+    // As a draft, a mail may have had files that were taken out again.
+    const hasNone = !hasAttachments && bodyText !== undefined
+    if (!attachments && !hasNone) return
     this.#prepare('DELETE FROM message_attachment WHERE message_id = ?').run(messageId)
     const insert = this.#prepare(`
       INSERT INTO message_attachment (id, message_id, provider_attachment_id, filename, mime_type, size_bytes, is_inline)
       VALUES (?, ?, ?, ?, ?, ?, ?)
     `)
-    for (const { id, filename, mimeType, sizeBytes, isInline } of attachments) {
+    for (const { id, filename, mimeType, sizeBytes, isInline } of attachments ?? []) {
       insert.run(`${messageId}:${id}`, messageId, id, filename, mimeType ?? null, sizeBytes ?? null, isInline ? 1 : 0)
     }
   }
@@ -148,15 +150,16 @@ export class MessageWriter {
 /** Well below the engine's limit of values in one statement. */
 const ROWS_A_STATEMENT = 100
 
-/** Who wrote a message and when never changes. */
+/** Who wrote a message never changes. To whom and when does, while it is a draft. */
 const CHANGEABLE = `(
-  folder_id, reply_to_json, subject, preview, is_read, has_attachments,
+  folder_id, reply_to_json, to_json, cc_json, subject, preview, received_at, is_read, has_attachments,
   body_text, body_rich_json, attachment_text, web_link, deleted_at
 )`
 
-/** What a provider leaves out of the second line was not read, so it stays. A message seen again is live again. */
+/** What a provider leaves out of the last lines was not read, so it stays. A message seen again is live again. */
 const SIGHTED = `(
-  excluded.folder_id, excluded.reply_to_json, excluded.subject, excluded.preview, excluded.is_read, excluded.has_attachments,
+  excluded.folder_id, excluded.reply_to_json, excluded.to_json, excluded.cc_json, excluded.subject, excluded.preview,
+  excluded.received_at, excluded.is_read, excluded.has_attachments,
   coalesce(excluded.body_text, body_text), coalesce(excluded.body_rich_json, body_rich_json),
   coalesce(excluded.attachment_text, attachment_text), coalesce(excluded.web_link, web_link), NULL
 )`

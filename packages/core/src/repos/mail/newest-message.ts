@@ -11,7 +11,13 @@ export function fromNewestMessage(value: string, threadId: string): string {
   )`
 }
 
-/** Who wrote last on the thread: the name, or else the address. */
-export function latestSender(threadId: string): string {
-  return fromNewestMessage('coalesce(message.from_name, message.from_address)', threadId)
+/** Whom the thread is with: the name, or else the address. */
+export function latestParty(threadId: string): string {
+  return fromNewestMessage(`coalesce(${partyOf('name')}, ${partyOf('address')})`, threadId)
+}
+
+/** Of a message: its sender's or, where that is the user, its first recipient's. */
+export function partyOf(part: 'name' | 'address'): string {
+  const recipient = `message.to_json ->> '$[0].${part}'`
+  return `iif(message.is_from_me AND message.to_json <> '[]', ${recipient}, message.from_${part})`
 }

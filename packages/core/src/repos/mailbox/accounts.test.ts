@@ -31,6 +31,26 @@ test('signing in again revives the mailbox as it was left', () => {
   expect(accounts.byId('unheard-of')).toBeNull()
 })
 
+test('an Outlook account under a new address keeps its mailbox, unless that address has one', () => {
+  const signIn = (email: string, homeAccountId: string) => {
+    const account = accounts.connect({ email, homeAccountId, provider: 'microsoft' })
+    accounts.disableAllExcept(account.id)
+    vi.advanceTimersByTime(1000)
+    return account
+  }
+  const moved = signIn('ana@mail.example', 'home')
+  accounts.connect({ email: 'ana@mail.example', provider: 'google' })
+  const ana = signIn('ana@x.example', 'home')
+  expect(ana.id).not.toBe(moved.id)
+  expect(signIn('Ana.Ortega@x.example', 'home')).toEqual({ ...ana, email: 'Ana.Ortega@x.example' })
+
+  const other = signIn('ana@y.example', 'other')
+  expect(signIn('ana@y.example', 'home').id).toBe(other.id)
+  expect(accounts.byId(ana.id)?.email).toBe('Ana.Ortega@x.example')
+  // Both are the same user's now, and the one that is connected goes on.
+  expect(signIn('ana@z.example', 'home').id).toBe(other.id)
+})
+
 test('there is no mailbox before the first sign-in', () => {
   expect(accounts.primary()).toBeNull()
 })

@@ -34,6 +34,9 @@ export interface SignIn {
   readonly kind?: 'primary' | 'shared'
 }
 
+/** For queries on `thread`. What came from a mailbox that was connected before stays, but nobody works on it. */
+export const IN_CONNECTED_MAILBOX = 'thread.account_id NOT IN (SELECT id FROM account WHERE disabled_at IS NOT NULL)'
+
 /**
  * The connected mailbox, those connected before it, and how far each has been read. A retired mailbox keeps its row
  * and its mail, so that signing in to it again goes on where it stopped.
@@ -47,6 +50,9 @@ export class AccountRepo {
 
   /** Revives the account of this address, or makes one. What the sign-in doesn't tell stays as it was. */
   connect(signIn: SignIn): AccountRow {
+    this.#followToNewAddress(signIn)
+    const before = this.byEmail(signIn.email)
+    if (before && signIn.provider && signIn.provider !== before.provider) this.#leaveProvider(before.id)
     const connect = this.#db.prepare<unknown[], AccountRow>(`
       INSERT INTO account (id, email, provider, display_name, home_account_id, kind, connected_at)
       VALUES (@id, @email, coalesce(@provider, 'microsoft'), @displayName, @homeAccountId, @kind, @now)
@@ -57,7 +63,7 @@ export class AccountRepo {
              disabled_at = NULL
       RETURNING *
     `)
-    const account = connect.get({
+    return connect.get({
       id: randomUUID(),
       email: signIn.email,
       provider: signIn.provider ?? null,
@@ -65,8 +71,28 @@ export class AccountRepo {
       homeAccountId: signIn.homeAccountId ?? null,
       kind: signIn.kind ?? 'primary',
       now: new Date().toISOString(),
-    })
-    return account as AccountRow // an upsert always returns its row
+    }) as AccountRow // an upsert always returns its row
+  }
+
+  /** A Microsoft user may sign in under another name than before: after a marriage, say, or with a capital letter. */
+  #followToNewAddress({ email, homeAccountId }: SignIn): void {
+    const follow = this.#db.prepare(`
+      UPDATE account SET email = @email
+       WHERE id = (SELECT id FROM account
+                    WHERE provider = 'microsoft' AND home_account_id = @homeAccountId
+                    ORDER BY disabled_at IS NULL DESC, disabled_at DESC, rowid
+                    LIMIT 1)
+         AND NOT EXISTS (SELECT 1 FROM account WHERE email = @email)
+    `)
+    if (homeAccountId) follow.run({ email, homeAccountId })
+  }
+
+  /** The address has moved to another provider, who has none of these folders. If it ever moves back, all is read anew. */
+  #leaveProvider(accountId: string): void {
+    this.#db
+      .prepare('UPDATE folder SET watched = 0, well_known = NULL, delta_link = NULL WHERE account_id = ?')
+      .run(accountId)
+    this.#db.prepare('UPDATE account SET sync_cursor = NULL WHERE id = ?').run(accountId)
   }
 
   byId(accountId: string): AccountRow | null {

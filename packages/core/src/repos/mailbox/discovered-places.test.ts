@@ -59,6 +59,17 @@ test('a folder that is gone takes its mail with it, and its parent may be listed
   expect(accounts.folders(ACCOUNT).map(({ id }) => id)).toEqual(['Clients'])
 })
 
+test('an Inbox that was gone is watched when it returns', () => {
+  const inbox = { id: 'Inbox', displayName: 'Inbox', wellKnown: 'inbox', watched: true }
+  const locations = [place('Inbox', { systemRole: 'inbox', watched: true })]
+  storePlaces(db, ACCOUNT, { folders: [inbox], locations }, [])
+  receive(db, { id: 'm1', providerMessageId: 'm1', threadId: 't1', folderId: 'Inbox', locationIds: ['Inbox'] })
+  discover([])
+  expect(accounts.watchedFolders(ACCOUNT)).toEqual([])
+  storePlaces(db, ACCOUNT, { folders: [inbox], locations }, [])
+  expect(accounts.watchedFolders(ACCOUNT)).toMatchObject([{ id: 'Inbox', well_known: 'inbox' }])
+})
+
 test('a label that is gone leaves its mail', () => {
   discover([place('Urgent', { kind: 'label' })])
   receive(db, { id: 'm1', providerMessageId: 'm1', threadId: 't1', locationIds: ['Urgent'] })

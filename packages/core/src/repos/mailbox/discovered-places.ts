@@ -39,7 +39,10 @@ export function storePlaces(
     const deletedFolder = `account_id = @accountId AND id NOT IN (SELECT value FROM json_each(@listedFolders))
       AND id IN (SELECT remote_id FROM mail_location WHERE system_role = 'deleteditems')`
     const folderValues = { accountId, listedFolders: JSON.stringify(folders.map(({ id }) => id)) }
-    db.prepare(`UPDATE folder SET watched = 0, delta_link = NULL WHERE ${deletedFolder}`).run(folderValues)
+    // Without its role it counts as new when it returns, and is then watched again if it should be.
+    db.prepare(`
+      UPDATE folder SET watched = 0, well_known = NULL, delta_link = NULL WHERE ${deletedFolder}
+    `).run(folderValues)
     db.prepare(`
       DELETE FROM folder WHERE ${deletedFolder} AND NOT EXISTS (SELECT 1 FROM message WHERE folder_id = folder.id)
     `).run(folderValues)

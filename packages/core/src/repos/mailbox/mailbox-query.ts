@@ -96,30 +96,25 @@ const IN_USE = `
 /** What the query's search has found, or null when it has none. See `FoundMessages`. */
 type Found = FoundAmount | null
 
+/** The row that has the maximum, as is all of `message` beside it. Among equal times it is the one stored last. */
+const LATEST = 'message.rowid AS latest, max(message.received_at || (1000000000000 + message.rowid))'
+
+const UNREAD = `(count(*) FILTER (WHERE message.is_read = 0) > 0 OR message.thread_id IN (${MARKED_UNREAD}))`
+
+const HAS_ATTACHMENTS = '(count(*) FILTER (WHERE message.has_attachments = 1) > 0)'
+
 /**
- * One page of conversations. All threads are grouped over one narrow index, and only those of the page get the rest of
- * what is shown. By date the page's threads are found first, without looking at the others.
+ * One page of conversations. The threads on it are found by as little of each as their order needs, and only they get the
+ * rest of what is shown. By date they are found without looking at the others.
  */
 export function conversationsSql(query: MailboxQuery, found: Found, fromEnd = false): string {
-  const sort = sortOf(query)
-  const order = `${SORTS[sort]}, message.received_at DESC, message.thread_id`
-  const byDate = isByDate(query, found)
+  const page = isByDate(query, found) ? threadsByDate(query, found, fromEnd) : threadsInOrder(query, found)
   return `
     WITH conversations AS (
-      SELECT message.rowid AS latest, -- of the row that has the maximum below, as is all that is not counted
-             max(message.received_at || (1000000000000 + message.rowid)), -- among equal times, the one stored last
-             count(*) AS messageCount,
-             count(*) FILTER (WHERE message.is_read = 0) > 0 OR message.thread_id IN (${MARKED_UNREAD}) AS unread,
-             count(*) FILTER (WHERE message.has_attachments = 1) > 0 AS hasAttachments
+      SELECT ${LATEST}, count(*) AS messageCount, ${UNREAD} AS unread, ${HAS_ATTACHMENTS} AS hasAttachments
         FROM message INDEXED BY speed_message_list
-       WHERE ${matches(query, found, 'message')}
-         AND ${byDate ? `message.thread_id IN (${threadsByDate(query, found, fromEnd)})` : isInQueue(query, 'message')}
+       WHERE ${matches(query, found, 'message')} AND message.thread_id IN (${page})
        GROUP BY message.thread_id
-      HAVING ${isShown('message')}
-       ORDER BY ${order}
-    ),
-    page AS ( -- apart, because the engine sorts twice as fast when it doesn't know the limit
-      SELECT * FROM conversations LIMIT @limit OFFSET ${byDate ? 0 : '@offset'}
     )
     SELECT thread.id AS threadId, message.id AS latestMessageId,
            message.from_name AS senderName, message.from_address AS senderAddress,
@@ -128,8 +123,8 @@ export function conversationsSql(query: MailboxQuery, found: Found, fromEnd = fa
            thread.tracked, thread.status, thread.branch, thread.vendor,
            thread.marked_unread_at IS NOT NULL AS markedUnread,
            draft.mode AS draftMode, draft.state AS draftState
-      FROM page
-      JOIN message ON message.rowid = page.latest
+      FROM conversations
+      JOIN message ON message.rowid = latest
       JOIN thread ON thread.id = message.thread_id
       LEFT JOIN compose_draft AS draft ON draft.rowid = (
         SELECT rowid FROM compose_draft
@@ -137,7 +132,11 @@ export function conversationsSql(query: MailboxQuery, found: Found, fromEnd = fa
          ORDER BY updated_at DESC, rowid DESC
          LIMIT 1
       )
-     ORDER BY ${order}`
+     ORDER BY ${orderOf(query)}`
+}
+
+function orderOf(query: MailboxQuery): string {
+  return `${SORTS[sortOf(query)]}, message.received_at DESC, message.thread_id`
 }
 
 function sortOf({ sort }: MailboxQuery): MailSort {
@@ -176,6 +175,21 @@ export function queryValues(accountId: string, { locationId, route, offset = 0, 
     offset: Math.max(0, Math.trunc(offset)),
     limit: Math.min(Math.max(1, Math.trunc(limit ?? MOST_ROWS)), MOST_ROWS),
   }
+}
+
+/** Looks at all threads, and so at no more of each than the one narrow index holds. */
+function threadsInOrder(query: MailboxQuery, found: Found): string {
+  return `
+    SELECT thread_id
+      FROM (
+        SELECT message.thread_id, ${LATEST}, ${UNREAD} AS unread, ${HAS_ATTACHMENTS} AS hasAttachments
+          FROM message INDEXED BY speed_message_list
+         WHERE ${matches(query, found, 'message')} AND ${isInQueue(query, 'message')}
+         GROUP BY message.thread_id
+        HAVING ${isShown('message')}
+         ORDER BY ${orderOf(query)}
+         LIMIT @limit OFFSET @offset
+      )`
 }
 
 /** Goes through the messages in their order, and stops at the end of the page. */

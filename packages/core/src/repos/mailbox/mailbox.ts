@@ -183,6 +183,16 @@ export class MailboxRepo extends MailboxLog {
     }
   }
 
+  /** When the newest mail of the thread came that was stored by then. Long ago without any. */
+  newestMailAt(threadId: string, time: string): string {
+    const newest = this.#db.prepare<[string, string], string>(`
+      SELECT coalesce(max(received_at), '1970-01-01')
+        FROM message
+       WHERE thread_id = ? AND ingested_at <= ? AND deleted_at IS NULL
+    `)
+    return newest.pluck().get(threadId, time) as string // an aggregate always gives a row
+  }
+
   /** How many conversations the provider must be asked about before the mailbox may be changed. */
   pendingWritePreparation(accountId: string, provider: MailProvider): number {
     if (this.#isPrepared(provider)) return 0

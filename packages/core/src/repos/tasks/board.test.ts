@@ -4,6 +4,7 @@ import type { Db } from '../../db/store.ts'
 import type { NewClassification } from '../agents/classification.ts'
 import { TriageRepo } from '../agents/triage.ts'
 import { DraftRepo } from '../compose/drafts.ts'
+import { MailMirror } from '../mail/mail-mirror.ts'
 import { BoardRepo, type BoardStage } from './board.ts'
 
 let db: Db
@@ -62,13 +63,14 @@ test('safety comes first, then dated work by its date, then the most urgent', ()
   classifyMail('urgent', { urgencyScore: 90 })
   classifyMail('later', { deadlineAt: '2026-04-01', urgencyScore: 90 })
   classifyMail('soon', { deadlineAt: '2026-03-10', urgencyScore: 10, reasoning: 'Ana wants a date' })
+  classifyMail('that morning', { deadlineAt: '2026-03-10T08:00' })
   classifyMail('safety', { safety: true, urgencyScore: 1 })
   classifyMail('also calm', { urgencyScore: 10 })
   classifyMail('held', { held: true })
   classifyMail('reply', { category: 'needs_reply' })
 
-  expect(places(now).needs_decision).toEqual(['safety', 'soon', 'later', 'urgent', 'calm', 'also calm'])
-  const [safety, soon] = column('needs_decision', now).cards
+  expect(places(now).needs_decision).toEqual(['safety', 'that morning', 'soon', 'later', 'urgent', 'calm', 'also calm'])
+  const [safety, , soon] = column('needs_decision', now).cards
   expect(safety).toMatchObject({ safety: true, at: '2026-03-02T08:30:00.000Z', isDeadline: false })
   expect(soon).toEqual({
     threadId: 'soon',
@@ -83,6 +85,22 @@ test('safety comes first, then dated work by its date, then the most urgent', ()
     safety: false,
     actionId: null,
   })
+})
+
+test('a thread on which the user wrote last is with whom they wrote to', () => {
+  classifyMail('t', { category: 'waiting' })
+  const receivedAt = '2026-03-03T08:30:00.000Z'
+  receive(db, { threadId: 't', receivedAt, isFromMe: true, to: [{ name: 'Ben', address: 'ben@example.com' }] })
+  expect(column('waiting', now).cards).toMatchObject([{ party: 'Ben' }])
+})
+
+test('a conversation whose mail is gone leaves the Board', () => {
+  classifyMail('t')
+  drafts.create({ threadId: 't', to: [], bodyText: 'Yes' })
+  new MailMirror(db).markDeleted(['message-1'])
+  expect(places(now)).toEqual({ needs_decision: [], drafted: [], waiting: [], closed: [] })
+  triage.complete('t')
+  expect(column('closed', now).count).toBe(0)
 })
 
 test('each column has its own page, and counts all its threads', () => {

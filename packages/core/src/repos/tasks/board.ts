@@ -1,7 +1,9 @@
+import { DEADLINE_END_SQL } from '../../days.ts'
 import type { Db } from '../../db/store.ts'
+import { lastUndoable } from '../agents/last-undoable.ts'
 import { LIVE_DRAFT, NEWEST_LIVE_DRAFT } from '../compose/draft-item.ts'
 import type { MailRoute } from '../mail/mail-route.ts'
-import { latestSender } from '../mail/newest-message.ts'
+import { latestParty } from '../mail/newest-message.ts'
 
 /** A thread stands in one column at most. Completed ones are closed, whatever else they are. */
 export type BoardStage = 'needs_decision' | 'drafted' | 'waiting' | 'closed'
@@ -30,6 +32,7 @@ export interface BoardCard {
   /** So that nobody closes what has come in since. */
   readonly lastMessageAt: string | null
   readonly safety: boolean
+  /** What the user or an agent did last to the thread and can be undone. */
   readonly actionId: string | null
 }
 
@@ -54,7 +57,7 @@ interface ColumnQuery {
 }
 
 const ON_THE_BOARD = `
-  thread.hidden_at IS NULL
+  thread.message_count > 0 AND thread.hidden_at IS NULL
   AND (@branch IS NULL OR thread.branch = @branch)
   AND (@vendor IS NULL OR thread.vendor = @vendor)`
 
@@ -66,9 +69,10 @@ const IN_CATEGORY = `
 const CLASSIFIED: Omit<ColumnQuery, 'title'> = {
   threads: `${IN_CATEGORY} AND ${NEWEST_LIVE_DRAFT} IS NULL`,
   card: `classification.reasoning AS detail, ${amount('decided_at IS NULL')} AS amountCents,
-         classification.deadline_at AS deadlineAt, classification.safety, classification.action_id AS actionId`,
-  order: `classification.safety DESC, classification.deadline_at IS NULL, classification.deadline_at,
-          classification.urgency_score DESC, thread.last_message_at DESC, thread.id DESC`,
+         classification.deadline_at AS deadlineAt, classification.safety,
+         ${lastUndoable('thread.id', 'classification.action_id')} AS actionId`,
+  order: `classification.safety DESC, ${DEADLINE_END_SQL} NULLS LAST, classification.urgency_score DESC,
+          thread.last_message_at DESC, thread.id DESC`,
 }
 
 const COLUMNS: Readonly<Record<BoardStage, ColumnQuery>> = {
@@ -79,7 +83,8 @@ const COLUMNS: Readonly<Record<BoardStage, ColumnQuery>> = {
       FROM draft JOIN thread ON thread.id = draft.thread_id
      WHERE ${LIVE_DRAFT} AND draft.rowid = ${NEWEST_LIVE_DRAFT}
        AND thread.status <> 'completed' AND ${ON_THE_BOARD}`,
-    card: `draft.intent AS detail, NULL AS amountCents, NULL AS deadlineAt, 0 AS safety, draft.action_id AS actionId`,
+    card: `draft.intent AS detail, NULL AS amountCents, NULL AS deadlineAt, 0 AS safety,
+           ${lastUndoable('thread.id', 'draft.action_id')} AS actionId`,
     order: `draft.created_at DESC, draft.rowid DESC`,
   },
   waiting: { title: 'Waiting on others', ...CLASSIFIED },
@@ -142,7 +147,7 @@ export class BoardRepo {
   #cards(stage: BoardStage, filter: BoardFilter, limit: number, offset: number): BoardCard[] {
     const { threads, card, order } = COLUMNS[stage]
     const cards = this.#db.prepare<unknown[], StoredCard>(`
-      SELECT thread.id AS threadId, thread.subject, ${latestSender('thread.id')} AS party,
+      SELECT thread.id AS threadId, thread.subject, ${latestParty('thread.id')} AS party,
              thread.last_message_at AS lastMessageAt, ${card}
       ${threads}
        ORDER BY ${order}

@@ -1,6 +1,7 @@
 import { DUE_DAY_SQL, localDay } from '../../days.ts'
 import type { Db } from '../../db/store.ts'
-import { latestSender } from '../mail/newest-message.ts'
+import { lastUndoable } from '../agents/last-undoable.ts'
+import { latestParty } from '../mail/newest-message.ts'
 import {
   type BareEntry,
   type CalendarEntry,
@@ -14,7 +15,7 @@ import {
   taskEntry,
   withParty,
 } from './calendar-entries.ts'
-import { TASK_SAFETY, TASK_SENDER } from './task-item.ts'
+import { TASK_SAFETY, TASK_SENDER, TASK_STATUS } from './task-item.ts'
 
 export interface CalendarRequest {
   readonly startDay: string
@@ -68,13 +69,13 @@ export class CalendarRepo {
     return {
       startDay,
       endDay,
-      entries: this.#withParties(entries.slice(0, CALENDAR_ENTRY_LIMIT)),
+      entries: this.#whole(entries.slice(0, CALENDAR_ENTRY_LIMIT)),
       entriesTotal: entries.length,
       entriesByKind: countByKind(entries),
-      overdue: this.#withParties(overdue.slice(0, SIDE_LIST_LIMIT)),
+      overdue: this.#whole(overdue.slice(0, SIDE_LIST_LIMIT)),
       overdueTotal: overdue.length,
       overdueByKind: countByKind(overdue),
-      unscheduled: this.#withParties(unscheduled.slice(0, SIDE_LIST_LIMIT)),
+      unscheduled: this.#whole(unscheduled.slice(0, SIDE_LIST_LIMIT)),
       unscheduledTotal: unscheduled.length,
       unscheduledByKind: countByKind(unscheduled),
     }
@@ -105,7 +106,7 @@ export class CalendarRepo {
         FROM classification JOIN thread ON thread.id = classification.thread_id
        WHERE classification.superseded_by IS NULL
          AND (category = 'waiting' OR ((held = 1 OR category IN ('needs_decision', 'needs_reply')) AND deadline_at IS NOT NULL))
-         AND thread.status <> 'completed' AND thread.hidden_at IS NULL
+         AND thread.message_count > 0 AND thread.status <> 'completed' AND thread.hidden_at IS NULL
        ORDER BY +classification.rowid -- the sign keeps the engine on the narrow index
     `)
     return deadlines.all()
@@ -117,25 +118,30 @@ export class CalendarRepo {
              thread.last_message_at AS lastMessageAt
         FROM thread
        WHERE thread.snoozed_until >= ? AND thread.status <> 'completed' AND thread.hidden_at IS NULL
+         AND thread.message_count > 0
        ORDER BY thread.snoozed_until, thread.rowid
     `)
     return snoozed.all(today)
   }
 
-  #withParties(entries: readonly BareEntry[]): CalendarEntry[] {
+  /** What takes a look into other tables for each entry. */
+  #whole(entries: readonly BareEntry[]): CalendarEntry[] {
+    const undoable = this.#db.prepare<unknown[], string | null>(`SELECT ${lastUndoable('@threadId', '@actionId')}`)
     const ofTask = this.#db.prepare<[string], string | null>(`SELECT ${TASK_SENDER} FROM task WHERE id = ?`).pluck()
-    const ofThread = this.#db.prepare<[string | null], string | null>(`SELECT ${latestSender('?')}`).pluck()
-    return entries.map((entry) => {
+    const ofThread = this.#db.prepare<[string | null], string | null>(`SELECT ${latestParty('?')}`).pluck()
+    return entries.map((bare) => {
+      const { threadId, taskId } = bare
+      const entry = taskId === null ? { ...bare, actionId: undoable.pluck().get(bare) ?? null } : bare
       if (entry.meta !== null) return withParty(entry, null)
-      const party = entry.taskId === null ? ofThread.get(entry.threadId) : ofTask.get(entry.taskId)
+      const party = taskId === null ? ofThread.get(threadId) : ofTask.get(taskId)
       return withParty(entry, party ?? null)
     })
   }
 }
 
 const SELECT_TASK = `
-  SELECT task.id, title, thread_id AS threadId, owner, due_at AS dueAt, status, completed_at AS completedAt,
-         ${TASK_SAFETY} AS safety, action_id AS actionId
+  SELECT task.id, title, thread_id AS threadId, owner, due_at AS dueAt, ${TASK_STATUS} AS status,
+         completed_at AS completedAt, ${TASK_SAFETY} AS safety, action_id AS actionId
     FROM task`
 
 /** An open task says the same as the deadline of its mail on that day. */

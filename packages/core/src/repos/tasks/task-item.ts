@@ -1,5 +1,6 @@
 import type { Db } from '../../db/store.ts'
-import { fromNewestMessage, latestSender } from '../mail/newest-message.ts'
+import { fromNewestMessage, latestParty } from '../mail/newest-message.ts'
+import { NUDGE_WAITS } from './nudges.ts'
 
 /** Whether a task is finished is told by the time of its completion, not by its status. */
 export type TaskStatus = 'open' | 'assigned' | 'draft_ready' | 'needs_decision' | 'nudge_queued' | 'done'
@@ -46,11 +47,11 @@ interface StoredItem extends Omit<TaskItem, 'safety'> {
   readonly safety: number
 }
 
-/** Whose mail the task came from. Where that isn't known, whoever wrote last on its thread. */
+/** Whose mail the task came from. Where that isn't known, whom its thread is with. */
 export const TASK_SENDER = `
   coalesce(
     (SELECT coalesce(from_name, from_address) FROM message WHERE message.id = task.source_message_id),
-    ${latestSender('task.thread_id')}
+    ${latestParty('task.thread_id')}
   )`
 
 export const TASK_SAFETY = `
@@ -58,6 +59,11 @@ export const TASK_SAFETY = `
     SELECT 1 FROM classification
      WHERE classification.thread_id = task.thread_id AND superseded_by IS NULL AND safety = 1
   )`
+
+/** A nudge that was sent or discarded no longer waits. The stored status still tells the Chaser that it has asked. */
+export const TASK_STATUS = `
+  CASE WHEN task.status <> 'nudge_queued' OR ${NUDGE_WAITS} THEN task.status
+       WHEN task.owner IS NULL THEN 'open' ELSE 'assigned' END`
 
 export interface PickTasks {
   readonly where: string
@@ -75,7 +81,7 @@ export function readItems(db: Db, { where, order, values, limit = -1 }: PickTask
            coalesce(source.preview, ${fromNewestMessage('preview', 'task.thread_id')}) AS sourcePreview,
            coalesce(source.received_at, ${fromNewestMessage('received_at', 'task.thread_id')}) AS sourceReceivedAt,
            ${TASK_SENDER} AS "from",
-           task.owner, task.due_at AS dueAt, task.status, task.created_at AS createdAt,
+           task.owner, task.due_at AS dueAt, ${TASK_STATUS} AS status, task.created_at AS createdAt,
            task.completed_at AS completedAt, task.action_id AS actionId, task.details, ${TASK_SAFETY} AS safety
       FROM (SELECT rowid, * FROM task WHERE ${where} ORDER BY ${order} LIMIT @limit) AS task
       LEFT JOIN thread ON thread.id = task.thread_id

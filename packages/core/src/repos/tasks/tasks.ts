@@ -1,8 +1,10 @@
 import { createHash, randomUUID } from 'node:crypto'
-import { DUE_DAY_SQL, localDay } from '../../days.ts'
+import { DUE_DAY_SQL, localDay, startOfDay } from '../../days.ts'
 import type { Db } from '../../db/store.ts'
 import { ScanRepo, unscanned } from '../agents/scans.ts'
 import { LIVE_DRAFT } from '../compose/draft-item.ts'
+import { IN_CONNECTED_MAILBOX } from '../mailbox/accounts.ts'
+import { DECLINED_TODAY, NUDGE_ENDED_TODAY, withdrawNudge } from './nudges.ts'
 import { readItems, type TaskItem, type TaskRow, type TaskStatus } from './task-item.ts'
 import { type TaskWeek, taskWeek } from './task-week.ts'
 
@@ -30,6 +32,15 @@ export interface TaskDetail extends TaskItem {
   readonly notes: readonly TaskNote[]
 }
 
+/** A task of the Tasker's, as it wrote it down. */
+export interface MadeTask {
+  readonly title: string
+  readonly owner: string | null
+  readonly dueAt: string | null
+  /** Nobody has undone its making. */
+  readonly isStanding: boolean
+}
+
 export type TaskGroup = 'mine' | 'delegated' | 'overdue' | 'done'
 
 export interface TaskCounts extends Readonly<Record<TaskGroup, number>> {
@@ -49,20 +60,31 @@ const IN_GROUP: Readonly<Record<TaskGroup, string>> = {
 const BY_DUE = 'task.due_at IS NULL, task.due_at, task.created_at, task.rowid'
 const BY_AGE = 'task.created_at, task.rowid'
 
-/** What others owe on an open thread by the day `@today`, unless a nudge already waits for the user. */
+/**
+ * What others owe on an open thread by the day `@today`, unless they have been asked. A thread has room for one nudge, and
+ * after that was sent or discarded its task is left alone until the next day.
+ */
 const WAITING_FOR_THE_CHASER = `
   completed_at IS NULL AND owner IS NOT NULL AND ${DUE_DAY_SQL} <= @today AND task.status <> 'nudge_queued'
-  AND (SELECT status FROM thread WHERE thread.id = task.thread_id) <> 'completed'
+  AND EXISTS (
+    SELECT 1 FROM thread WHERE thread.id = task.thread_id AND thread.status <> 'completed' AND ${IN_CONNECTED_MAILBOX}
+  )
   AND NOT EXISTS (
     SELECT 1 FROM draft WHERE draft.thread_id = task.thread_id AND draft.kind = 'nudge' AND ${LIVE_DRAFT}
-  )`
+  )
+  AND NOT ${NUDGE_ENDED_TODAY}`
+
+/** Whom the Chaser has never passed over comes first, or else those that it has left alone would keep the others waiting. */
+const BY_CHASE = `
+  (SELECT max(created_at) FROM action WHERE target_kind = 'task' AND target_id = task.id AND type = 'nudge.skip') NULLS FIRST,
+  task.due_at, task.rowid`
 
 /** The threads that ask for something and that the Tasker has not read. */
 const WAITING_FOR_THE_TASKER = `
   FROM classification JOIN thread ON thread.id = classification.thread_id
  WHERE classification.superseded_by IS NULL AND classification.held = 0
    AND classification.category IN ('needs_decision', 'needs_reply', 'waiting')
-   AND thread.status <> 'completed'
+   AND thread.status <> 'completed' AND ${IN_CONNECTED_MAILBOX}
    AND ${unscanned('tasker', 'thread')}`
 
 /** What the user owes, and what others owe the user. */
@@ -163,11 +185,13 @@ export class TaskRepo {
 
   /** Undoes the writing of a task. One that is finished is completed instead. */
   remove(taskId: string): void {
+    withdrawNudge(this.#db, taskId)
     this.#db.prepare('DELETE FROM task WHERE id = ?').run(taskId)
   }
 
   /** Returns null when there was nothing to complete. */
   complete(taskId: string): { previousStatus: TaskStatus } | null {
+    withdrawNudge(this.#db, taskId)
     const task = this.byId(taskId)
     if (!task || task.completed_at !== null) return null
     this.restoreCompleted(taskId, new Date().toISOString())
@@ -189,6 +213,7 @@ export class TaskRepo {
   }
 
   restoreCompleted(taskId: string, completedAt: string): void {
+    withdrawNudge(this.#db, taskId)
     this.#db.prepare(`UPDATE task SET status = 'done', completed_at = ? WHERE id = ?`).run(completedAt, taskId)
   }
 
@@ -198,18 +223,23 @@ export class TaskRepo {
 
   /** Nobody gives the task back to the user. */
   setOwner(taskId: string, owner: string | null): { previousOwner: string | null } | null {
+    withdrawNudge(this.#db, taskId)
     const task = this.byId(taskId)
     if (!task) return null
     const newOwner = textOrNull(owner)
-    const status = task.status === 'open' ? statusOfOpen(newOwner) : task.status
+    const hasOwnersStatus = task.status === 'open' || task.status === 'nudge_queued'
+    const status = hasOwnersStatus ? statusOfOpen(newOwner) : task.status
     this.#db.prepare('UPDATE task SET owner = ?, status = ? WHERE id = ?').run(newOwner, status, taskId)
     return { previousOwner: task.owner }
   }
 
+  /** Whoever was asked for it by the former date can be asked again. */
   setDue(taskId: string, dueAt: string | null): { previousDueAt: string | null } | null {
+    withdrawNudge(this.#db, taskId)
     const task = this.byId(taskId)
     if (!task) return null
-    this.#db.prepare('UPDATE task SET due_at = ? WHERE id = ?').run(textOrNull(dueAt), taskId)
+    const status = task.status === 'nudge_queued' ? statusOfOpen(task.owner) : task.status
+    this.#db.prepare('UPDATE task SET due_at = ?, status = ? WHERE id = ?').run(textOrNull(dueAt), status, taskId)
     return { previousDueAt: task.due_at }
   }
 
@@ -240,19 +270,32 @@ export class TaskRepo {
     return readItems(this.#db, { where: 'thread_id = @threadId', order: BY_AGE, values: { threadId } })
   }
 
+  /** What the Tasker has made on the thread, whatever has become of it since. What stands comes last. */
+  madeOn(threadId: string): MadeTask[] {
+    const made = this.#db.prepare<[string], Omit<MadeTask, 'isStanding'> & { readonly isStanding: number }>(`
+      SELECT payload ->> 'title' AS title, payload ->> 'owner' AS owner, payload ->> 'dueAt' AS dueAt,
+             undone_at IS NULL AS isStanding
+        FROM action
+       WHERE type = 'task.create' AND json_valid(payload) AND json_extract(payload, '$.threadId') = ?
+       ORDER BY isStanding, created_at, rowid
+    `)
+    return made.all(threadId).map((task) => ({ ...task, isStanding: task.isStanding === 1 }))
+  }
+
   /** The Chaser's queue. A negative limit lists all. */
   chaseable(now = new Date(), limit = 25): TaskItem[] {
-    return readItems(this.#db, {
-      where: WAITING_FOR_THE_CHASER,
-      order: 'task.due_at, task.rowid',
-      values: { today: localDay(now) },
-      limit,
-    })
+    return readItems(this.#db, { where: WAITING_FOR_THE_CHASER, order: BY_CHASE, values: asOf(now), limit })
+  }
+
+  /** What is worth a call though the user hasn't asked: not what the Chaser has passed over today, without new mail since. */
+  chaseableUnasked(now = new Date(), limit = 25): TaskItem[] {
+    const where = `${WAITING_FOR_THE_CHASER} AND NOT ${DECLINED_TODAY}`
+    return readItems(this.#db, { where, order: BY_CHASE, values: asOf(now), limit })
   }
 
   chaseableCount(now = new Date()): number {
     const count = this.#db.prepare<unknown[], number>(`SELECT count(*) FROM task WHERE ${WAITING_FOR_THE_CHASER}`)
-    return count.pluck().get({ today: localDay(now) }) ?? 0
+    return count.pluck().get(asOf(now)) ?? 0
   }
 
   /** A nudge waits for the user. Returns null when the task is completed, or waits for one already. */
@@ -286,6 +329,11 @@ export class TaskRepo {
   clearScanned(threadId: string): void {
     this.#scans.clear('tasker', threadId)
   }
+}
+
+function asOf(now: Date): { readonly today: string; readonly midnight: string } {
+  const today = localDay(now)
+  return { today, midnight: startOfDay(today).toISOString() }
 }
 
 function statusOfOpen(owner: string | null): TaskStatus {

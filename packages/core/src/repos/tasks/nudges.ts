@@ -1,0 +1,129 @@
+import type { Db } from '../../db/store.ts'
+import { Journal } from '../../journal.ts'
+import { LIVE_DRAFT } from '../compose/draft-item.ts'
+
+// What a nudge (a row of `draft`) and the task that it asks for must know of each other. The nudge's journal entry names the
+// task. While one waits for the user, both may be overtaken: by mail, or by what the user does to the task.
+
+/** In queries that have the tables `task` and `action`, the latter with the entry of a nudge. */
+const IS_FOR_TASK = `json_extract(action.payload, '$.taskId') = task.id`
+
+/** For queries on `task`: a nudge for it waits for the user. One without an entry may be for any task of its thread. */
+export const NUDGE_WAITS = `
+  EXISTS (
+    SELECT 1 FROM draft LEFT JOIN action ON action.id = draft.action_id
+     WHERE draft.thread_id = task.thread_id AND draft.kind = 'nudge' AND ${LIVE_DRAFT}
+       AND coalesce(${IS_FOR_TASK}, true)
+  )`
+
+/** For queries on `task`: the user has sent or discarded a nudge for it since `@midnight`. */
+export const NUDGE_ENDED_TODAY = `
+  EXISTS (
+    SELECT 1 FROM draft JOIN action ON action.id = draft.action_id
+     WHERE draft.thread_id = task.thread_id AND draft.kind = 'nudge' AND draft.state IN ('sent', 'discarded')
+       AND draft.updated_at >= @midnight AND action.undone_at IS NULL AND ${IS_FOR_TASK}
+  )`
+
+/** For queries on `task`: since `@midnight` the Chaser has seen no need of a nudge, and nobody has written since. */
+export const DECLINED_TODAY = `
+  EXISTS (
+    SELECT 1 FROM action
+     WHERE action.target_kind = 'task' AND action.target_id = task.id AND action.type = 'nudge.skip'
+       AND action.created_at >= @midnight
+       AND NOT EXISTS (
+         SELECT 1 FROM message
+          WHERE message.thread_id = task.thread_id AND message.deleted_at IS NULL AND message.is_from_me = 0
+            AND message.ingested_at > action.created_at
+       )
+  )`
+
+/** Nobody has changed it since the Chaser wrote it, and it isn't on its way out. */
+const IS_UNTOUCHED = `
+  draft.kind = 'nudge' AND draft.state = 'pending' AND NOT EXISTS (
+    SELECT 1 FROM compose_draft AS copy WHERE copy.id = draft.id AND (copy.revised = 1 OR copy.state <> 'editing')
+  )`
+
+const ASK_ANEW = `
+  UPDATE task SET status = iif(owner IS NULL, 'open', 'assigned')
+   WHERE completed_at IS NULL AND status = 'nudge_queued'`
+
+interface Nudge {
+  readonly id: string
+  readonly actionId: string | null
+}
+
+/** Somebody has written on the threads, perhaps to deliver what was asked for. `threadIds` is a JSON list. */
+export function returnToChaser(db: Db, threadIds: string): void {
+  const untouched = db.prepare<[string], Nudge>(`
+    SELECT id, action_id AS actionId FROM draft
+     WHERE thread_id IN (SELECT value FROM json_each(?)) AND ${IS_UNTOUCHED}
+  `)
+  withdraw(db, untouched.all(threadIds))
+  const askAnew = db.prepare(`${ASK_ANEW} AND thread_id IN (SELECT value FROM json_each(?)) AND NOT ${NUDGE_WAITS}`)
+  askAnew.run(threadIds)
+}
+
+/** What the task's nudge asks for is about to change. */
+export function withdrawNudge(db: Db, taskId: string): void {
+  const untouched = db.prepare<[string], Nudge>(`
+    SELECT draft.id, draft.action_id AS actionId
+      FROM task
+      JOIN draft ON draft.thread_id = task.thread_id
+      JOIN action ON action.id = draft.action_id
+     WHERE task.id = ? AND ${IS_FOR_TASK} AND ${IS_UNTOUCHED}
+  `)
+  const nudges = untouched.all(taskId)
+  if (nudges.length === 0) return
+  db.transaction(() => {
+    withdraw(db, nudges)
+    db.prepare(`${ASK_ANEW} AND id = ?`).run(taskId)
+  })()
+}
+
+/**
+ * Gives a withdrawn nudge back to a composer that still shows it at that revision, and returns false for any other draft.
+ * When another nudge waits on the thread by now, the agents go by that one.
+ */
+export function takeUpNudge(db: Db, id: string, revision: number): boolean {
+  const withdrawn = db.prepare<[string, number], { readonly actionId: string; readonly threadId: string }>(`
+    SELECT action.id AS actionId, draft.thread_id AS threadId
+      FROM compose_draft AS copy
+      JOIN draft ON draft.id = copy.id
+      JOIN action ON action.id = draft.action_id
+     WHERE copy.id = ? AND copy.revision = ? AND copy.state = 'discarded'
+       AND draft.kind = 'nudge' AND action.undone_by = 'system'
+  `)
+  const nudge = withdrawn.get(id, revision)
+  if (!nudge) return false
+  const reopenCopy = db.prepare(`UPDATE compose_draft SET state = 'editing' WHERE id = ?`)
+  const newer = db.prepare(`SELECT 1 FROM draft WHERE thread_id = ? AND kind = 'nudge' AND ${LIVE_DRAFT}`)
+  const reopen = db.prepare(`UPDATE draft SET state = 'pending' WHERE id = ?`)
+  const markTask = db.prepare(`
+    UPDATE task SET status = 'nudge_queued'
+      FROM (SELECT payload FROM action WHERE id = ?) AS entry
+     WHERE task.id = payload ->> 'taskId' AND completed_at IS NULL
+       AND owner = payload ->> 'owner' AND due_at = payload ->> 'dueAt'
+  `)
+  db.transaction(() => {
+    reopenCopy.run(id)
+    if (newer.get(nudge.threadId)) return
+    reopen.run(id)
+    new Journal(db).markDone(nudge.actionId)
+    markTask.run(nudge.actionId)
+  })()
+  return true
+}
+
+/** The copies in the composer keep their revisions, so that somebody who is writing in one can take it up again. */
+function withdraw(db: Db, nudges: readonly Nudge[]): void {
+  const now = new Date().toISOString()
+  const journal = new Journal(db)
+  const [discard, discardCopy] = ['draft', 'compose_draft'].map((table) =>
+    db.prepare(`UPDATE ${table} SET state = 'discarded', updated_at = ? WHERE id = ?`),
+  )
+  for (const { id, actionId } of nudges) {
+    discard.run(now, id)
+    discardCopy.run(now, id)
+    if (actionId) journal.markUndone(actionId, 'system')
+  }
+}
