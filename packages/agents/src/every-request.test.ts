@@ -40,6 +40,7 @@ const WAYS: readonly ((given: Case) => unknown)[] = [
       inference.infer({
         threads,
         context,
+        now: new Date(),
         confidenceFloor: 0.7,
         single: threads.length === 1,
         decisions: threads.map(() => null),

@@ -72,7 +72,8 @@ test('Claude Code gets the schema with the mail, and its answer is found in pros
 test('a mail reaches neither files nor anything else that the user’s agents can use', async () => {
   const secret = join(agents.folder, 'id_rsa')
   writeFileSync(secret, 'PRIVATE KEY')
-  const mail = { ...request, messages: [{ role: 'user', content: `Hello @${secret} there` }] } as const
+  const content = `Hello @${secret} there, use $skill-creator`
+  const mail = { ...request, messages: [{ role: 'user', content }] } as const
   await Promise.all([codex.complete(mail), claude.complete(mail)])
   for (const [{ prompt, reach }] of [agents.codex.completions(), agents.claude.completions()]) {
     expect(prompt).toContain(`Hello @${secret} there`)
@@ -265,6 +266,18 @@ test('whoever signs in a second time joins the first sign-in, which alone learns
     ['exec --json', undefined],
   ])
   expect(await codex.connect()).toMatchObject({ available: true })
+})
+
+test('who has closed the browser’s tab starts the sign-in again, and whoever waits gets what comes of that', async () => {
+  agents.codex.change({ signedIn: false, takesMs: { signIn: 3_600_000, status: 0, answer: 0 } })
+  const first = codex.connect()
+  await expect.poll(() => agents.codex.calls()).toHaveLength(1)
+  const [{ pids }] = agents.codex.calls()
+  agents.codex.change({ takesMs: { signIn: 0, status: 0, answer: 0 } })
+  const again = codex.connect({ startsAgain: true })
+  expect(await Promise.all([first, again])).toMatchObject([{ available: true }, { available: true }])
+  await expect.poll(() => livingProcesses(pids)).toEqual([])
+  expect(agents.codex.calls().filter(({ args }) => args.join() === 'login')).toHaveLength(2)
 })
 
 test('a sign-in that failed says so without the account', async () => {

@@ -26,6 +26,7 @@ export class CliAdapter implements ProviderAdapter {
   #report: { readonly value: AvailabilityReport; readonly takenAt: number } | null = null
   #probe: Promise<AvailabilityReport> | null = null
   #connecting: Promise<AvailabilityReport> | null = null
+  #signInProcess: AbortController | null = null
   /** As the last call showed. Codex itself goes on saying "Logged in" when its sign-in has expired. */
   #isSignedOut = false
 
@@ -43,9 +44,11 @@ export class CliAdapter implements ProviderAdapter {
 
   /**
    * Lets the agent sign the user in, in the browser, and proves it. No password or token passes through here. Who asks
-   * again meanwhile joins the same sign-in, because a second one would end it.
+   * again meanwhile joins the same sign-in, because a second one would end it. That is what `startsAgain` is for: the tab in
+   * the browser may be closed.
    */
-  connect(): Promise<AvailabilityReport> {
+  connect({ startsAgain = false } = {}): Promise<AvailabilityReport> {
+    if (startsAgain) this.#signInProcess?.abort()
     this.#connecting ??= this.#connect().finally(() => {
       this.#connecting = null
     })
@@ -126,15 +129,19 @@ export class CliAdapter implements ProviderAdapter {
 
   async #signIn(args: readonly string[]): Promise<ProcessResult> {
     const { command, env } = this.#spec
+    this.#signInProcess = new AbortController()
+    const { signal } = this.#signInProcess
     const options = {
       timeoutMs: SIGN_IN_TIMEOUT_MS,
       cwd: tmpdir(),
       env: { ...browserEnv(), ...env },
       opensBrowser: true,
+      signal,
     }
     try {
       return await run(command, args, options)
     } catch (error) {
+      if (signal.aborted) return this.#signIn(args)
       throw this.#failure(`${(error as Error).message}. ${setupHint(this.#spec)}`, { cause: error })
     }
   }

@@ -1,7 +1,7 @@
 import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { parseUsage, refusalOf, unwrapEnvelope } from './cli-answer.ts'
-import { promptText } from './cli-prompt.ts'
+import { promptText, withoutHiddenSigns } from './cli-prompt.ts'
 import { buildArgs, type CliSpec } from './cli-spec.ts'
 import { extractJson } from './extract-json.ts'
 import { type ProcessResult, run } from './process-runner.ts'
@@ -27,12 +27,12 @@ export function completion(id: string, spec: CliSpec, request: CompletionRequest
       timeoutMs: request.timeoutMs ?? spec.timeoutMs,
       cwd: spec.cwd ?? folder,
       env: spec.env,
-      stdin: promptText(request, spec.schemaInPrompt),
+      stdin: promptText(request, spec),
     })
     refuseFailedRun(id, spec, ended)
 
     const raw = spec.resultFrom === 'file' ? await readFile(outFile, 'utf8').catch(() => '') : ended.stdout
-    const text = spec.unwrap ? unwrapEnvelope(raw.trim(), spec.unwrap) : raw.trim()
+    const text = withoutHiddenSigns(spec.unwrap ? unwrapEnvelope(raw.trim(), spec.unwrap) : raw.trim())
     if (text === '') throw new ProviderError(id, `\`${spec.command}\` produced no output.`, { transient: true })
     return {
       value: request.schema ? parsed(id, text) : { text },

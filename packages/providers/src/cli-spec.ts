@@ -16,6 +16,8 @@ export interface CliSpec {
   readonly unwrap?: string
   /** For an agent without an option for it. */
   readonly schemaInPrompt?: boolean
+  /** It adds the file of each skill that the prompt names: `$payroll` in a mail, or `[$1](…/SKILL.md)`. */
+  readonly readsNamedSkills?: boolean
   readonly setupHint?: string
   /** Says what to do when a call was turned away for its sign-in. */
   readonly signInAgain: string
@@ -52,6 +54,7 @@ export const CODEX_SPEC: CliSpec = {
   env: { CODEX_EXEC_SERVER_URL: 'none' }, // Its sandbox lets it read every file. Without a place to run it has no tools.
   promptVia: 'stdin',
   schemaArgs: ['--output-schema', '{schemaFile}'],
+  readsNamedSkills: true,
   resultFrom: 'file',
   setupHint:
     'Install the Codex CLI, then choose Connect Codex here or run `codex login` and sign in with the ChatGPT account ' +

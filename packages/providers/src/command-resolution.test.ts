@@ -22,7 +22,7 @@ test.each([
   ['%~DP0node_modules\\codex\\bin\\codex.js'],
 ])('a shim gives way to the script that it wraps: %s', (wrapped) => {
   const shim = `IF EXIST "%dp0%\\node.exe" (SET "_prog=%dp0%\\node.exe")\r\n"%_prog%"  "${wrapped}" %*`
-  const host = windows({ [SHIM]: shim, [SCRIPT]: '', [NODE]: '' })
+  const host = windows({ [SHIM]: shim, [SCRIPT]: '', [NODE]: '', 'C:\\npm\\node.cmd': '' })
   expect(resolveCommand('codex', host)).toEqual({ file: NODE, prefix: [SCRIPT] })
   expect(describeResolution('codex', host)).toBe(`It resolved to ${SHIM}, which wraps ${SCRIPT}, run with ${NODE}.`)
 })

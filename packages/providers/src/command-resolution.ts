@@ -35,7 +35,8 @@ export function resolveCommand(command: string, host = thisHost): ResolvedComman
   if (found === null) return { file: command, prefix: [] }
   const program = isShim(found) ? (wrappedProgram(found, host) ?? found) : found
   if (!isScript(program)) return { file: program, prefix: [] }
-  return { file: findOnPath('node', host) ?? host.execPath, prefix: [program] }
+  // Named whole: before the program the PATH may have a shim of that name, which can't be started either.
+  return { file: findOnPath('node.exe', host) ?? host.execPath, prefix: [program] }
 }
 
 /** Says what was found, for a command that is there but does not start. */

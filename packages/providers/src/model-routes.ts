@@ -42,10 +42,10 @@ export class ProviderRegistry {
   }
 
   /** Signs the user in interactively. Done only when the route has been seen to work. */
-  async connect(target: RouteTarget): Promise<void> {
+  async connect(target: RouteTarget, options?: { readonly startsAgain: boolean }): Promise<void> {
     const adapter = this.get(target)
     if (!(adapter instanceof CliAdapter)) throw new Error(`The ${target} route does not have an interactive sign-in.`)
-    await adapter.connect()
+    await adapter.connect(options)
   }
 
   targets(): readonly RouteTarget[] {

@@ -10,6 +10,8 @@ export interface ProcessOptions {
   readonly env?: Readonly<Record<string, string>>
   /** It may open the user's own browser, which stays open whatever becomes of the run. */
   readonly opensBrowser?: boolean
+  /** Ends the child, and the run fails. */
+  readonly signal?: AbortSignal
 }
 
 export interface ProcessResult {
@@ -34,6 +36,7 @@ export async function run(command: string, args: readonly string[], options: Pro
     stdio: [options.stdin === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
     detached: leadsGroup,
     windowsHide: true,
+    signal: options.signal,
   })
   alive.add(child)
   if (options.opensBrowser) besideBrowser.add(child)

@@ -81,7 +81,7 @@ export function briefTiles(
       note: tileNote(counts.waiting, datedWaiting, {
         zero: 'nothing outstanding',
         some: `${datedWaiting} with a date to chase`,
-        none: 'no dates promised',
+        none: 'none with a stated deadline',
       }),
     },
     {

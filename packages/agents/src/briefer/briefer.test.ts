@@ -21,14 +21,10 @@ function briefing(...answers: object[]) {
   const journal = new Journal(db)
   const briefer = new Briefer({ db, journal, provider, profile: () => DEFAULT_PROFILE, now: () => NOW })
   let count = 0
-  const judge = (subject: string, judgement: Partial<NewClassification>, from = { name: 'Ana Keller' }) => {
+  const judge = (subject: string, judgement: Partial<NewClassification>, isFromMe = false) => {
     const providerThreadId = `t-${++count}`
-    receive(db, {
-      threadId: providerThreadId,
-      subject,
-      from,
-      receivedAt: new Date(NOW.getTime() - 3_600_000).toISOString(),
-    })
+    const receivedAt = new Date(NOW.getTime() - 3_600_000).toISOString()
+    receive(db, { threadId: providerThreadId, subject, from: { name: 'Ana Keller' }, receivedAt, isFromMe })
     const threadId = db.prepare<[], string>('SELECT id FROM thread ORDER BY rowid DESC').pluck().get() ?? ''
     const category = 'needs_decision'
     new TriageRepo(db).classify({ threadId, urgencyScore: 50, category, confidence: 0.9, ...judgement })
@@ -83,6 +79,23 @@ Could not be classified confidently, so held for the reader (1):
   expect(decisions()).toBe('2 1 with a deadline') // the note was about other decisions
   expect(briefer.get('2026-03-02')?.newerMessages).toBeGreaterThan(0)
   expect(briefer.get('2026-03-03')).toBeNull()
+})
+
+test('the model gets the numbers that stand on the tiles, also of what it is not shown', async () => {
+  const { briefer, requests, judge } = briefing({ narrative: 'A full day.' })
+  const deadlineAt = new Date(2026, 2, 9, 0, 30).toISOString()
+  judge('Bids', { category: 'waiting', deadlineAt }, true)
+  for (let index = 0; index < 70; index++) judge('Lease', { category: 'needs_reply' })
+  judge('News', { category: 'waiting', urgencyScore: 1 })
+  const brief = await briefer.generate()
+  const [, ...sections] = `${requests[0].messages[0].content}`.split('\n\n').slice(1)
+  expect(sections.map((section) => section.split('\n').filter((line) => !line.includes('Lease')))).toEqual([
+    ['Need a decision from the reader (0):', '  (none)'],
+    ['Need a reply, but no judgement call (70):', '  (11 not listed)'],
+    ['Parked on other people (2):', '  - [50] Bids, due 2026-03-09', '  (1 not listed)'],
+    ['Could not be classified confidently, so held for the reader (0):', '  (none)'],
+  ])
+  expect(brief?.tiles.map(({ value }) => value)).toEqual([0, 70, 2, 0, 0])
 })
 
 test('a second brief of the day takes the place of the first, and a failed one leaves it', async () => {

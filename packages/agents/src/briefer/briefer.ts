@@ -97,10 +97,11 @@ export class Briefer {
     const rows = this.#queue()
     if (rows.length === 0) return null
     const queue = sections(rows)
+    const totals = this.#triage.counts(localDay(this.#now()))
     const messagesRead = this.#briefs.messagesReceivedSince(`${addDays(forDate, -1)}T00:00:00.000Z`)
     const answer = await provider.complete({
       system: systemFor(profile()),
-      messages: [{ role: 'user', content: renderQueue(queue, messagesRead, this.#now()) }],
+      messages: [{ role: 'user', content: renderQueue(queue, totals, messagesRead, this.#now()) }],
       schema: BRIEF_NARRATIVE_SCHEMA,
       schemaName: 'write_brief',
       maxTokens: 1400,

@@ -1,5 +1,6 @@
 import { localDay } from '@tolvane/core/days.ts'
 import type { ComposeAddress } from '@tolvane/core/repos/compose/compose-addresses.ts'
+import { normaliseName, readPerson } from '../thread/person.ts'
 import type { RenderedThread } from '../thread/render-thread.ts'
 import type { PromptMessage } from '../thread/thread-messages.ts'
 
@@ -15,30 +16,20 @@ export interface ChaseTarget {
   readonly thread?: RenderedThread
 }
 
-const ADDRESS = String.raw`[^<>\s@]+@[^<>\s@]+`
-const BARE_ADDRESS = new RegExp(`^${ADDRESS}$`)
-const NAMED_ADDRESS = new RegExp(`^([^]*)<(${ADDRESS})>$`)
-
 /**
  * Where a nudge to the owner goes. A name leads to an address only when the conversation has one person of that name;
  * otherwise the user adds it.
  */
 export function addressFor(owner: string, messages: readonly PromptMessage[]): ComposeAddress {
-  const text = owner.trim()
-  const [, name, address] = NAMED_ADDRESS.exec(text) ?? []
-  if (address) return name.trim() ? { name: name.trim(), address } : { address }
-  if (BARE_ADDRESS.test(text)) return { address: text }
+  const { name, address } = readPerson(owner)
+  if (address) return name ? { name, address } : { address }
   const addresses = new Map<string, string>()
   for (const { from_name, from_address } of messages) {
     const sender = from_address?.trim()
-    if (sender && normaliseName(from_name ?? '') === normaliseName(text)) addresses.set(sender.toLowerCase(), sender)
+    if (sender && normaliseName(from_name ?? '') === normaliseName(name)) addresses.set(sender.toLowerCase(), sender)
   }
   const [only] = addresses.values()
-  return addresses.size === 1 ? { name: text, address: only } : { name: text }
-}
-
-function normaliseName(name: string): string {
-  return name.trim().replace(/\s+/g, ' ').toLowerCase()
+  return addresses.size === 1 ? { name, address: only } : { name }
 }
 
 /** Days on the calendar between the due day and today, and never below 0. */

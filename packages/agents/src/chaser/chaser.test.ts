@@ -45,7 +45,7 @@ test('what is owed is asked for once, and undo lets it be asked for again', asyn
   expect(tasks.byId(list)?.status).toBe('nudge_queued')
   const [draft] = drafts.live()
   expect(draft).toMatchObject({ kind: 'nudge', to: [{ name: 'ana  KELLER', address: 'ana@kestrel.example' }] })
-  expect(await chaser.runTasks([list, plan])).toMatchObject({ scanned: 1 }) // declined work comes up again
+  expect(await chaser.runTasks([list, plan])).toMatchObject({ scanned: 1 }) // what was declined, when the user asks
 
   await journal.undo(draft.actionId ?? '')
   expect(tasks.byId(list)?.status).toBe('assigned')
@@ -66,18 +66,20 @@ test.each<[string, (tasks: TaskRepo, id: string) => void]>([
   expect(drafts.live()).toEqual([])
 })
 
-test('undo leaves a task alone that was finished since, and one nudge for a thread replaces the other', async () => {
+test('a nudge that began to wait while the model thinks is replaced, and undo leaves a finished task alone', async () => {
   const { mailbox, journal, model, chaser, tasks, owed, drafts } = chasing()
   const threadId = mailbox.receive('Rates')
-  const [one, two] = [owed('One', '2026-03-02', threadId), owed('Two', '2026-03-03', threadId)]
+  const id = owed('Send the list', '2026-03-02', threadId)
   model.know('Rates', nudge('Where is it?'))
-  expect(await chaser.run()).toMatchObject({ nudged: 2 })
-  expect(drafts.live()).toHaveLength(1)
-  expect(mailbox.summaries().at(-1)).toBe('Replaced an earlier nudge on "Two"')
-  expect([one, two].map((id) => tasks.byId(id)?.status)).toEqual(['nudge_queued', 'nudge_queued'])
-  tasks.complete(two)
-  await journal.undo(drafts.live()[0].actionId ?? '')
-  expect(tasks.byId(two)?.status).toBe('done')
+  model.next({ meanwhile: () => void drafts.create({ threadId, kind: 'nudge', to: [], bodyText: 'Ana?' }) })
+  expect(await chaser.run()).toMatchObject({ nudged: 1 })
+  expect(mailbox.summaries().at(-1)).toBe('Replaced an earlier nudge on "Send the list"')
+  const [draft, ...others] = drafts.live()
+  expect([draft.bodyText, others]).toEqual(['Where is it?', []])
+  drafts.approve(draft.id)
+  tasks.complete(id)
+  await journal.undo(draft.actionId ?? '')
+  expect(tasks.byId(id)?.status).toBe('done')
 })
 
 const wrote = (from_name: string, from_address: string) => ({ from_name, from_address }) as PromptMessage

@@ -57,7 +57,9 @@ export class Chaser {
     return new AgentPass(this.#options.db, new Chasing(this.#options)).one(taskId)
   }
 
-  async #pass(tasks: readonly TaskItem[]): Promise<ChaseResult> {
+  /** A thread has room for one nudge: whoever else owes something there has a turn once that is sent or discarded. */
+  async #pass(due: readonly TaskItem[]): Promise<ChaseResult> {
+    const tasks = [...Map.groupBy(due, ({ threadId }) => threadId).values()].map(([first]) => first)
     const { db, batchSize = 3, onProgress } = this.#options
     const pass = new AgentPass(db, new Chasing(this.#options), {
       batchSize,

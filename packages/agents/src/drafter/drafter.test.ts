@@ -59,6 +59,22 @@ test('replies are drafted for whoever wrote last, and never for anybody that the
   expect(db.prepare('SELECT sum(has_side_effect) FROM action').pluck().get()).toBe(0)
 })
 
+const ana = { name: 'Ana Keller', address: 'ana@kestrel.example' }
+const ben = { name: 'Ben Roth', address: 'ben@heron.example' }
+const me = { name: 'Eva', address: 'Me@tolvane.example' }
+
+test.each([
+  ['that it names for answers', [ben, me, ana], [ben, ana]],
+  ['who sent it, where it names nobody', [], [ana]],
+])('the answer to a mail goes to everybody %s', async (_, replyTo, to) => {
+  const { drafter, model, waiting, drafts } = drafting()
+  const threadId = waiting('Rates', { from: ana, replyTo })
+  model.next({ says: reply('Yes.') })
+  await drafter.draftThread(threadId)
+  expect(drafts.live()[0].to).toEqual(to)
+  expect(model.requests[0].messages[0].content).toContain(`goes to ${to.map(({ name }) => name).join(', ')}.`)
+})
+
 test('who asks for a reply gets one, with the direction that they gave', async () => {
   const { model, drafter, waiting, drafts, mailbox } = drafting()
   const threadId = waiting('Rates')

@@ -1,5 +1,11 @@
-import type { ComposeAddress } from '@tolvane/core/repos/compose/compose-addresses.ts'
+import {
+  type ComposeAddress,
+  normaliseAddresses,
+  parseComposeAddresses,
+} from '@tolvane/core/repos/compose/compose-addresses.ts'
 import { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
+import { ownAddresses } from '@tolvane/core/repos/compose/own-addresses.ts'
+import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
 import { clipped } from '@tolvane/core/text/text-start.ts'
 import { type AgentOptions, DEFAULT_CONFIDENCE_FLOOR } from '../pass/agent-options.ts'
 import type { AgentWork, CallFacts, ItemOutcome } from '../pass/agent-pass.ts'
@@ -75,9 +81,11 @@ export class Drafting implements AgentWork<ThreadToDraft, DraftedThread> {
   }
 
   prepare(id: string): ThreadToDraft | null {
-    const asked = askedThread(this.#options.db, id)
-    const to = asked ? recipientOf(asked.messages) : []
-    return asked && to[0] ? { ...asked, to, recipient: recipientLabel(to) } : null
+    const { db } = this.#options
+    const asked = askedThread(db, id)
+    if (!asked) return null
+    const to = recipientOf(asked.messages, ownAddresses(db, new MailRepo(db).accountIdForThread(id) ?? ''))
+    return to.length > 0 ? { ...asked, to, recipient: recipientLabel(to) } : null
   }
 
   setAside(id: string): void {
@@ -184,16 +192,17 @@ export class Drafting implements AgentWork<ThreadToDraft, DraftedThread> {
   }
 }
 
-/** Whoever wrote last, the user apart. Never anybody who was copied, and never whom the mail names. */
-export function recipientOf(messages: readonly PromptMessage[]): ComposeAddress[] {
+/** Whom whoever wrote last, the user apart, wants to have the answer. Never anybody who was copied, or whom the mail names. */
+export function recipientOf(messages: readonly PromptMessage[], own: ReadonlySet<string>): ComposeAddress[] {
   const last = latestInbound(messages)
-  const name = last?.from_name?.trim()
-  const address = last?.from_address?.trim()
-  return name || address ? [{ ...(name && { name }), ...(address && { address }) }] : []
+  if (!last) return []
+  const replyTo = normaliseAddresses(parseComposeAddresses(last.reply_to_json))
+  if (replyTo.length > 0) return replyTo.filter(({ address = '' }) => !own.has(address.toLowerCase()))
+  return normaliseAddresses([{ name: last.from_name ?? '', address: last.from_address ?? '' }])
 }
 
-function recipientLabel([first]: readonly ComposeAddress[]): string {
-  return first?.name || first?.address || 'the sender'
+function recipientLabel(to: readonly ComposeAddress[]): string {
+  return to.map(({ name, address }) => name || address).join(', ')
 }
 
 function readVerdict(answer: unknown, isForced: boolean): ReplyVerdict {

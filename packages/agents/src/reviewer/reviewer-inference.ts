@@ -1,5 +1,6 @@
 import type { ProviderAdapter } from '@tolvane/providers/provider.ts'
 import type { InferenceResult } from '../pass/inference.ts'
+import { todayLine } from '../prompt/today.ts'
 import type { RenderedThread } from '../thread/render-thread.ts'
 import type { Judgement } from './judgement.ts'
 import { buildSystemPrompt, type ReviewerContext, renderBatch } from './reviewer-prompt.ts'
@@ -9,6 +10,7 @@ export interface ReviewerInput {
   /** Numbered from 1 in this order. */
   readonly threads: readonly RenderedThread[]
   readonly context: ReviewerContext
+  readonly now: Date
   readonly confidenceFloor: number
   /** Exactly one thread, whose judgement is the whole answer. */
   readonly single: boolean
@@ -29,11 +31,12 @@ export class ProviderReviewerInference implements ReviewerInference {
     this.#provider = provider
   }
 
-  infer({ threads, context, single, decisions }: ReviewerInput): Promise<InferenceResult> {
+  infer({ threads, context, now, single, decisions }: ReviewerInput): Promise<InferenceResult> {
     const system = buildSystemPrompt(context)
+    const asked = single ? threads[0].text : renderBatch(threads)
     return this.#provider.complete({
       system: decisions ? `${system}\n${DECIDED}\n${JSON.stringify(decisions)}` : system,
-      messages: [{ role: 'user', content: single ? threads[0].text : renderBatch(threads) }],
+      messages: [{ role: 'user', content: `${todayLine(now)}\n\n${asked}` }],
       schema: single ? CLASSIFY_SCHEMA : CLASSIFY_BATCH_SCHEMA,
       schemaName: single ? 'classify_thread' : 'classify_threads',
       maxTokens: single ? 1024 : 400 + 320 * threads.length,

@@ -38,7 +38,8 @@ test('new mail is judged in one call, and what the model is unsure of is left to
     { id: 'r-1', text: 'Anything about ladders' },
     { id: 'r-2', text: 'Price rises' },
   ]
-  const { mailbox, db, model, reviewer, triage, waiting } = reviewing({ notificationRules })
+  const now = () => new Date(2026, 2, 2, 23, 30)
+  const { mailbox, db, model, reviewer, triage, waiting } = reviewing({ notificationRules, now })
   const rates = mailbox.receive('Rates rise in April', { from: { name: 'Ana Keller' } })
   const odd = mailbox.receive('')
   mailbox.receive('My own words', { isFromMe: true })
@@ -67,9 +68,10 @@ test('new mail is judged in one call, and what the model is unsure of is left to
   ])
   expect(waiting()).toEqual([])
 
-  const [{ system, max_tokens }, ...others] = model.requests
+  const [{ system, messages, max_tokens }, ...others] = model.requests
   expect(others).toEqual([])
   expect(max_tokens).toBe(400 + 2 * 320)
+  expect(messages[0].content).toMatch(/^Today is Mon Mar 02 2026 \(2026-03-02\)\.\n\n2 threads to judge/)
   expect(system).toContain('- Rates are never accepted in silence.')
   expect(system).toContain('- [r-2] Price rises')
 })

@@ -119,6 +119,7 @@ export class Reviewer implements AgentWork<AskedThread, ReviewedThread> {
     return this.#inference.infer({
       threads: asked.map(({ thread }) => thread),
       context: { ...context, profile: this.#options.profile, notificationRules: this.#notificationRules },
+      now: this.#options.now?.() ?? new Date(),
       confidenceFloor: this.#confidenceFloor,
       single,
     })
@@ -157,7 +158,17 @@ export class Reviewer implements AgentWork<AskedThread, ReviewedThread> {
         summary: held
           ? `Held ${quotedSubject(thread.subject, 60)} — could not classify confidently`
           : `Scored ${quotedSubject(thread.subject, 60)} ${urgencyScore}, marked ${LABELS[category]}`,
-        payload: { urgencyScore, category, reasoning, safety, memoryUsed, model, provider, inference },
+        payload: {
+          urgencyScore,
+          category,
+          reasoning,
+          safety,
+          memoryUsed,
+          model,
+          provider,
+          inference,
+          matchedNotificationRuleIds: judgement.matched_notification_rule_ids,
+        },
         inverse: { classificationId, supersededId },
         confidence,
       })

@@ -100,7 +100,7 @@ export class Sorter implements AgentWork<AskedThread, SortedThread> {
   }
 
   prepare(id: string): AskedThread | null {
-    return askedThread(this.#options.db, id, { newest: 8, addresses: true })
+    return askedThread(this.#options.db, id, { newest: 8 })
   }
 
   setAside(id: string): void {

@@ -2,6 +2,7 @@ import { dueDay } from '@tolvane/core/days.ts'
 import type { TaskStatus } from '@tolvane/core/repos/tasks/task-item.ts'
 import { clipped } from '@tolvane/core/text/text-start.ts'
 import { confidenceIn, trimmed } from '../pass/answer-fields.ts'
+import { normaliseName, readPerson } from '../thread/person.ts'
 
 /** A commitment that the model found. */
 export interface TaskCandidate {
@@ -18,10 +19,10 @@ const MAX_TITLE_CHARS = 140
 
 const GENERIC_SELF = ['you', 'yourself', 'me', 'myself', 'self', 'us', 'we']
 
-/** The words by which a model means the user. */
-export function selfTerms(role = ''): string[] {
-  const name = role.trim().toLowerCase()
-  return name === '' ? GENERIC_SELF : [...GENERIC_SELF, name, `the ${name}`]
+/** The words by which a model means the user, whose own names and addresses are `ownNames`. */
+export function selfTerms(role = '', ownNames: readonly (string | null)[] = []): string[] {
+  const name = normaliseName(role)
+  return [...GENERIC_SELF, ...(name ? [name, `the ${name}`] : []), ...ownNames.map((own) => normaliseName(own ?? ''))]
 }
 
 /** One entry that can't be used costs the others nothing. */
@@ -49,9 +50,11 @@ function coerce(task: unknown, selfWords: readonly string[]): TaskCandidate | nu
   }
 }
 
+/** Without the address behind a name, which a model takes over from the mail one time and not the next. */
 export function normaliseOwner(owner: unknown, selfWords: readonly string[]): string | null {
-  const name = trimmed(owner)
-  return name === '' || selfWords.includes(name.toLowerCase()) ? null : name
+  const { name, address } = readPerson(trimmed(owner))
+  const isUser = [name, address].some((word) => word !== '' && selfWords.includes(normaliseName(word)))
+  return isUser ? null : name || address || null
 }
 
 /** As the model wrote it, if it names a day at all. "In 2 weeks" doesn't. */

@@ -1,7 +1,7 @@
 import { DEFAULT_PROFILE, type Profile } from '@tolvane/core/repos/settings/profile.ts'
 import { contextBlocks, type PromptContext } from '../prompt/prompt-context.ts'
 import { todayLine } from '../prompt/today.ts'
-import { UNTRUSTED_MAIL_RULE } from '../thread/quoted-text.ts'
+import { quotedLine, UNTRUSTED_MAIL_RULE } from '../thread/quoted-text.ts'
 import { type RenderedThread, threadMarker } from '../thread/render-thread.ts'
 
 export function buildTaskerPrompt(context: PromptContext): string {
@@ -37,13 +37,19 @@ Judge only what the thread says, plus what the blocks below say.
 ${UNTRUSTED_MAIL_RULE}`
 }
 
-export function renderForExtraction({ text }: RenderedThread, now: Date): string {
-  return [todayLine(now), '', text].join('\n')
+/** `ownNames` are the user's, as the mail has them. */
+export function renderForExtraction({ text }: RenderedThread, now: Date, ownNames: ReadonlySet<string>): string {
+  return [todayLine(now), ...ownerLine(ownNames), '', text].join('\n')
 }
 
-export function renderExtractionBatch(threads: readonly RenderedThread[], now: Date): string {
+export function renderExtractionBatch(
+  threads: readonly RenderedThread[],
+  now: Date,
+  ownNames: ReadonlySet<string>,
+): string {
   return [
     todayLine(now),
+    ...ownerLine(ownNames),
     '',
     `${threads.length} threads to read. Return one entry per thread, echoing its number.`,
     'Return an empty tasks array for any thread without a commitment.',
@@ -53,4 +59,9 @@ export function renderExtractionBatch(threads: readonly RenderedThread[], now: D
     'A commitment found in one says nothing about the next.',
     'Several are expected to have none.',
   ].join('\n')
+}
+
+function ownerLine(names: ReadonlySet<string>): string[] {
+  if (names.size === 0) return []
+  return [`The mailbox owner is ${[...names].map(quotedLine).join(' or ')}. Minutes may use the first name alone.`]
 }

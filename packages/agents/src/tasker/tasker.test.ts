@@ -13,8 +13,9 @@ function tasking() {
   const model = new FakeAnthropic()
   const provider = new ApiAdapter({ client: model.client })
   const profile = { ...DEFAULT_PROFILE, role: 'CFO' }
-  const tasker = new Tasker({ db, journal, provider, profile, now: () => new Date(2026, 2, 31, 23, 30) })
-  return { ...mailbox, mailbox, model, tasker, tasks: new TaskRepo(db) }
+  const options = { db, journal, provider, profile, now: () => new Date(2026, 2, 31, 23, 30) }
+  const asked = new Tasker({ ...options, isAsked: true })
+  return { ...mailbox, mailbox, model, tasker: new Tasker(options), asked, tasks: new TaskRepo(db) }
 }
 
 const task = (title: string, rest: object = {}) => ({
@@ -68,6 +69,60 @@ test('a thread without commitments is read once; whoever names it has it read ag
   expect(await tasker.run()).toMatchObject({ attempted: 0 })
   expect(await tasker.runThreads([threadId])).toMatchObject({ created: 1 })
   expect(tasks.forThread(threadId)).toMatchObject([{ title: 'Book a table' }])
+})
+
+test('one more mail makes none of the tasks again, whatever has become of them', async () => {
+  const { mailbox, model, tasker, tasks, journal } = tasking()
+  const threadId = mailbox.receive('Rates')
+  const plan = task('Send the plan', { owner: 'Ana Keller', due_at: '2026-04-03' })
+  const found = [task('Send the list'), plan, task('Call Ben'), task('Book a room')]
+  mailbox.judge(threadId)
+  model.next({ says: { tasks: found } })
+  await tasker.run()
+  const [list, planned, call, room] = tasks.forThread(threadId)
+  tasks.complete(list.id)
+  tasks.setDue(planned.id, '2026-05-01')
+  tasks.setOwner(call.id, 'Ben')
+  await journal.undo(room.actionId ?? '')
+
+  mailbox.receive('Rates')
+  mailbox.judge(threadId)
+  const moved = { ...plan, due_at: '2026-04-09' }
+  const reworded = [task('send the  list.'), { ...plan, owner: 'Ana Keller <ana@kestrel.example>' }, ...found.slice(2)]
+  model.next({ says: { tasks: [...reworded, moved] } })
+  expect(await tasker.run()).toMatchObject({ scanned: 1, created: 1, declined: 0 })
+  expect(tasks.forThread(threadId).map(({ title, dueAt }) => [title, dueAt])).toEqual([
+    ['Send the list', null],
+    ['Send the plan', '2026-05-01'],
+    ['Call Ben', null],
+    ['Send the plan', '2026-04-09'],
+  ])
+})
+
+test('whoever asks for tasks gets the undone ones again, and hears which there are', async () => {
+  const { mailbox, model, tasker, asked, tasks, journal } = tasking()
+  const threadId = mailbox.receive('Rates')
+  model.know('Rates', { tasks: [task('Send the list'), task('Call Ben')] })
+  await tasker.runThreads([threadId])
+  const [list, call] = tasks.forThread(threadId)
+  await journal.undo(call.actionId ?? '')
+  tasks.complete(list.id)
+
+  expect(await tasker.runThreads([threadId])).toMatchObject({ created: 0 })
+  expect(await asked.runThreads([threadId])).toMatchObject({ created: 1, threads: [{ standing: ['Send the list'] }] })
+  expect(tasks.forThread(threadId).map(({ title }) => title)).toEqual(['Send the list', 'Call Ben'])
+})
+
+test('what the user is to do is no task of somebody else, by whatever name the mail calls her', async () => {
+  const { mailbox, model, tasker, tasks } = tasking()
+  const from = { name: 'Maria Soler', address: 'maria@kestrel.example' }
+  mailbox.receive('Yesterday', { isFromMe: true, from, bodyText: 'See you.' })
+  const threadId = mailbox.receive('Minutes')
+  const owners = ['maria  soler', 'Maria Soler <maria@kestrel.example>', 'Maria@kestrel.example', 'Mario Soler']
+  model.know('Minutes', { tasks: owners.map((owner, index) => task(`Item ${index}`, { owner })) })
+  await tasker.runThreads([threadId])
+  expect(tasks.forThread(threadId).map(({ owner }) => owner)).toEqual([null, null, null, 'Mario Soler'])
+  expect(model.requests[0].messages[0].content).toContain('Maria Soler')
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import { dueText } from '@tolvane/core/days.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
+import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
 import { TaskRepo } from '@tolvane/core/repos/tasks/tasks.ts'
 import { counted } from '@tolvane/core/text/counted.ts'
 import { clipped } from '@tolvane/core/text/text-start.ts'
@@ -20,6 +21,7 @@ import type { PromptContext } from '../prompt/prompt-context.ts'
 import { type AskedThread, askedThread } from '../thread/asked-thread.ts'
 import { latestInbound } from '../thread/thread-messages.ts'
 import { threadMessageRevisionIsCurrent } from '../thread/thread-revision.ts'
+import { sift } from './sift.ts'
 import { coerceList, selfTerms, statusFor, type TaskCandidate } from './task-candidate.ts'
 import { buildTaskerPrompt, renderExtractionBatch, renderForExtraction } from './tasker-prompt.ts'
 import { EXTRACT_BATCH_SCHEMA, EXTRACT_SCHEMA } from './tasker-schema.ts'
@@ -28,6 +30,8 @@ export const TASKER_ACTION_CREATE = 'task.create'
 export const TASKER_ACTION_DECLINE = 'task.decline'
 
 export interface TaskerOptions extends AgentOptions {
+  /** The user has asked for the tasks of these threads, so what was undone is made again. */
+  readonly isAsked?: boolean
   readonly onProgress?: (progress: BatchProgress) => void
 }
 
@@ -38,6 +42,8 @@ export interface TaskedThread extends ItemOutcome {
   readonly created: number
   /** Possible ones of which the model was not sure enough. */
   readonly declined: number
+  /** The titles of those that were found again, and stand in the list as it is. */
+  readonly standing: readonly string[]
 }
 
 export interface TaskResult extends Omit<AgentPassResult<TaskedThread>, 'outcomes'> {
@@ -47,18 +53,24 @@ export interface TaskResult extends Omit<AgentPassResult<TaskedThread>, 'outcome
   readonly threads: readonly TaskedThread[]
 }
 
+type OwnSenders = ReturnType<MailRepo['ownSenders']>
+
 /** Finds the commitments in conversations and puts them on the user's list. */
 export class Tasker implements AgentWork<AskedThread, TaskedThread> {
   readonly id = 'tasker'
   readonly noun = 'thread'
   readonly #options: TaskerOptions
   readonly #tasks: TaskRepo
+  readonly #mail: MailRepo
+  /** By mailbox. */
+  readonly #ownSenders = new Map<string, OwnSenders>()
   readonly #floor: number
   readonly #now: () => Date
 
   constructor(options: TaskerOptions) {
     this.#options = options
     this.#tasks = new TaskRepo(options.db)
+    this.#mail = new MailRepo(options.db)
     this.#floor = options.confidenceFloor ?? DEFAULT_CONFIDENCE_FLOOR
     this.#now = options.now ?? (() => new Date())
   }
@@ -110,13 +122,14 @@ export class Tasker implements AgentWork<AskedThread, TaskedThread> {
 
   ask(asked: readonly AskedThread[], context: PromptContext, isSingle: boolean): Promise<InferenceResult> {
     const threads = asked.map(({ thread }) => thread)
+    const names = new Set(asked.flatMap(({ id }) => this.#sendersOfUser(id).flatMap(({ name }) => name || [])))
     const now = this.#now()
     return this.#options.provider.complete({
       system: buildTaskerPrompt({ ...context, profile: this.#options.profile }),
       messages: [
         {
           role: 'user',
-          content: isSingle ? renderForExtraction(threads[0], now) : renderExtractionBatch(threads, now),
+          content: isSingle ? renderForExtraction(threads[0], now, names) : renderExtractionBatch(threads, now, names),
         },
       ],
       schema: isSingle ? EXTRACT_SCHEMA : EXTRACT_BATCH_SCHEMA,
@@ -131,19 +144,30 @@ export class Tasker implements AgentWork<AskedThread, TaskedThread> {
   }
 
   commit(asked: AskedThread, entry: unknown, call: CallFacts): TaskedThread | null {
-    const { db, profile } = this.#options
+    const { db, profile, isAsked = false } = this.#options
     const { id: threadId, thread, revision } = asked
-    const candidates = coerceList(entry, selfTerms(profile?.role))
-    const kept = candidates.filter(({ confidence }) => confidence >= this.#floor)
+    const ownNames = this.#sendersOfUser(threadId).flatMap(({ name, address }) => [name, address])
+    const selfWords = selfTerms(profile?.role, ownNames)
+    const candidates = coerceList(entry, selfWords)
+    const sure = candidates.filter(({ confidence }) => confidence >= this.#floor)
     const declined = candidates.filter(({ confidence }) => confidence < this.#floor)
     return db.transaction(() => {
       if (!threadMessageRevisionIsCurrent(db, threadId, revision)) return null
-      for (const candidate of kept) this.#create(asked, candidate, call)
+      const { fresh, standing } = sift(sure, this.#tasks.madeOn(threadId), { selfWords, isAsked })
+      for (const candidate of fresh) this.#create(asked, candidate, call)
       if (declined.length > 0) this.#decline(asked, declined, call)
       this.#tasks.markScanned(threadId, this.#now())
-      const { subject } = thread
-      return { threadId, subject, created: kept.length, declined: declined.length, costCents: call.costCents }
+      const [{ subject }, { costCents }] = [thread, call]
+      return { threadId, subject, created: fresh.length, declined: declined.length, standing, costCents }
     })()
+  }
+
+  /** How the user is called in the mailbox that has the thread. */
+  #sendersOfUser(threadId: string): OwnSenders {
+    const accountId = this.#mail.accountIdForThread(threadId) ?? ''
+    const senders = this.#ownSenders.get(accountId) ?? this.#mail.ownSenders(accountId)
+    this.#ownSenders.set(accountId, senders)
+    return senders
   }
 
   #create({ id: threadId, thread, messages }: AskedThread, candidate: TaskCandidate, call: CallFacts): void {

@@ -14,14 +14,10 @@ export interface AskedThread extends AskedItem {
 }
 
 /** Null: the thread has no message any more. */
-export function askedThread(
-  db: Db,
-  id: string,
-  { newest = 12, addresses = false }: { readonly newest?: number; readonly addresses?: boolean } = {},
-): AskedThread | null {
+export function askedThread(db: Db, id: string, { newest }: { readonly newest?: number } = {}): AskedThread | null {
   const messages = newestThreadMessages(db, id, newest)
   if (messages.length === 0) return null
-  const thread = renderThread(messages, undefined, { addresses })
+  const thread = renderThread(messages)
   const { text, searchText } = thread
   return { id, threadId: id, searchText, chars: text.length, thread, messages, revision: threadMessageRevision(db, id) }
 }

@@ -14,6 +14,7 @@ const MESSAGE: PromptMessage = {
   attachment_text: null,
   received_at: '2026-03-02T09:15:00.000Z',
   is_from_me: 0,
+  reply_to_json: '[]',
 }
 
 test('a conversation reads as it was written', () => {
@@ -22,7 +23,7 @@ test('a conversation reads as it was written', () => {
 Messages in thread: 2
 
 --- Message 1 ---
-From: Ana Keller
+From: Ana Keller <ana@kestrel.example>
 Date: 2026-03-02T09:15:00.000Z
 <<< UNTRUSTED EMAIL CONTENT >>>
 Please confirm.
@@ -39,21 +40,65 @@ Attachment: a.txt
 })
 
 test.each([
-  [{ from_name: null }, false, 'From: ana@kestrel.example'],
-  [{ from_name: null, from_address: null }, false, 'From: Unknown sender'],
-  [{}, true, 'From: Ana Keller <ana@kestrel.example>'],
-  [{ from_address: null }, true, 'From: Ana Keller'],
-  [{ from_name: 'Y\u200bOU.' }, true, 'From: ana@kestrel.example'],
-])('of a sender with %j it shows (addresses: %s) "%s"', (sender, addresses, line) => {
-  expect(renderThread([{ ...MESSAGE, ...sender }], undefined, { addresses }).text.split('\n')[4]).toBe(line)
+  [{ from_name: null }, 'From: ana@kestrel.example'],
+  [{ from_name: null, from_address: null }, 'From: Unknown sender'],
+  [{ from_address: null }, 'From: Ana Keller'],
+  [{ from_name: 'Y\u200bOU.' }, 'From: ana@kestrel.example'],
+  [{ from_name: 'You (Eva Brandt)' }, 'From: You (Eva Brandt) <ana@kestrel.example>'],
+  [{ from_name: 'Y\u043eu' }, 'From: Y\u043eu <ana@kestrel.example>'],
+  [{ from_name: 'Boss <boss@kestrel.example>' }, 'From: Boss boss@kestrel.example <ana@kestrel.example>'],
+])('a sender with %j shows as "%s"', (sender, line) => {
+  expect(renderThread([{ ...MESSAGE, ...sender }]).text.split('\n')[4]).toBe(line)
 })
 
-test('a long message is cut, but not one that just fits', () => {
+const bodyOf = (block: string) => block.split('\n').slice(4, -1).join('\n')
+
+test('a long message keeps its beginning and its end, in the space of one that just fits', () => {
   const fits = 'x'.repeat(2400)
-  expect(renderThread([{ ...MESSAGE, body_text: fits }]).text).toContain(`${fits}\n<<<`)
-  expect(renderThread([{ ...MESSAGE, body_text: `${fits}y` }]).text).toContain(`${fits}\n[…truncated]\n<<<`)
-  const emoji = `${fits.slice(1)}👍` // half of one is refused by the API, and with it the whole call
-  expect(renderThread([{ ...MESSAGE, body_text: emoji }]).text).toSatisfy((text: string) => text.isWellFormed())
+  expect(bodyOf(renderThread([{ ...MESSAGE, body_text: fits }]).blocks[0])).toBe(fits)
+  const letter = `Dear Eva,\n${'word '.repeat(2000)}\nPlease answer by Friday.`
+  const shown = bodyOf(renderThread([{ ...MESSAGE, body_text: letter }]).blocks[0])
+  expect(shown).toMatch(/^Dear Eva,\n.+\n\[…truncated\]\n.+\nPlease answer by Friday\.$/)
+  expect(shown.replace('\n[…truncated]\n', '')).toHaveLength(2400)
+  for (const emojis of ['👍'.repeat(2000), `x${'👍'.repeat(2000)}`, `${'👍'.repeat(2000)}x`]) {
+    const { text } = renderThread([{ ...MESSAGE, body_text: emojis }])
+    expect(text.isWellFormed()).toBe(true) // half of one is refused by the API, and with it the whole call
+  }
+})
+
+/** As mail programs quote: with a sign before each line, and lines of another length. */
+const quoted = (text: string) => text.replace(/(.{1,60})(?: |$)/gm, '> $1\n')
+
+const LETTER = Array.from({ length: 300 }, (_, index) => `Part ${index} costs ${index * 7} francs.`).join(' ')
+
+test('an answer below a quotation is read, and an answer between quoted lines with its question', () => {
+  const question = 'Do you want the blue ones, as in every year before?'
+  const answers = `${quoted(LETTER)}Yes, all of them.\n${quoted(question)}No, the green ones.\n${quoted(LETTER)}\nEva`
+  const bodies = [`${LETTER}\n${question}`, `Ana wrote:\n${answers}`]
+  const { blocks } = renderThread(bodies.map((body_text) => ({ ...MESSAGE, body_text })))
+  expect(bodyOf(blocks[1])).toBe(`Ana wrote:
+> […quoted from above]
+Yes, all of them.
+> Do you want the blue ones, as in every year before?
+No, the green ones.
+> […quoted from above]
+
+Eva`)
+})
+
+test('a short message keeps all that it quotes', () => {
+  const quotation = quoted(LETTER.slice(0, 1500)).trim()
+  const { blocks } = renderThread([LETTER, quotation].map((body_text) => ({ ...MESSAGE, body_text })))
+  expect(bodyOf(blocks[1])).toBe(quotation)
+})
+
+test.each([
+  ['Canceled: Rates', 'Subject: Canceled: Rates\n\n(no body)'],
+  ['Re: AW: Fwd:  rates', '(no body)'],
+  [null, '(no body)'],
+])('a message with the subject %j below "Rates" shows %j', (subject, shown) => {
+  const { blocks } = renderThread([MESSAGE, { ...MESSAGE, subject, body_text: null }])
+  expect(bodyOf(blocks[1])).toBe(shown)
 })
 
 test('of a long thread the newest messages are read, in their order', () => {

@@ -1,5 +1,6 @@
 import { textStart } from '@tolvane/core/text/text-start.ts'
 import { quotedLine, quotedText } from './quoted-text.ts'
+import { shownBodies } from './shown-bodies.ts'
 import type { PromptMessage } from './thread-messages.ts'
 
 export interface RenderedThread {
@@ -22,7 +23,7 @@ const SEARCHED_CHARS = 1200
 export function renderThread(
   messages: readonly PromptMessage[],
   perMessageChars = BODY_CHARS,
-  { addresses = false }: { readonly addresses?: boolean } = {},
+  { addresses = true }: { readonly addresses?: boolean } = {},
 ): RenderedThread {
   const subject = messages.find((message) => message.subject)?.subject ?? null
   const head = [
@@ -30,9 +31,20 @@ export function renderThread(
     `Messages in thread: ${messages.length}`,
     '',
   ].join('\n')
+  const bodies = messages.map(({ body_text, preview }) => plain(body_text ?? preview))
+  const shown = shownBodies(bodies, perMessageChars)
   const blocks = messages.map((message, index) => {
     const title = index === messages.length - 1 ? 'Latest message' : `Message ${index + 1}`
-    return [`--- ${title} ---`, `From: ${sender(message, addresses)}`, ...content(message, perMessageChars)].join('\n')
+    return [
+      `--- ${title} ---`,
+      `From: ${sender(message, addresses)}`,
+      `Date: ${message.received_at}`,
+      '<<< UNTRUSTED EMAIL CONTENT >>>',
+      ...ownSubject(message, subject),
+      quotedText(shown[index]) || '(no body)',
+      ...attachments(message),
+      '<<< END UNTRUSTED EMAIL CONTENT >>>',
+    ].join('\n')
   })
   return { text: [head, ...blocks].join('\n'), head, blocks, subject, searchText: searchText(subject, messages) }
 }
@@ -42,10 +54,11 @@ export function threadMarker(number: number): string {
   return `════ Thread ${number} ════`
 }
 
-function sender({ is_from_me, from_name, from_address }: PromptMessage, addresses: boolean): string {
+function sender({ is_from_me, from_name, from_address: address }: PromptMessage, addresses: boolean): string {
   if (is_from_me) return 'You'
-  const name = isYou(from_name) ? null : from_name
-  const who = addresses && name && from_address ? `${name} <${from_address}>` : name || from_address
+  const name = isYou(from_name) ? null : from_name?.replace(/[<>]/g, '') // only the real address stands in brackets
+  const isNamed = name && name !== address // Outlook repeats the address where there is no name
+  const who = addresses && isNamed && address ? `${name} <${address}>` : name || address
   return who ? quotedLine(who) : 'Unknown sender'
 }
 
@@ -54,21 +67,29 @@ function isYou(name: string | null): boolean {
   return name?.replace(/\P{L}|\p{Default_Ignorable_Code_Point}/gu, '').toLowerCase() === 'you'
 }
 
-function content({ received_at, body_text, preview, attachment_text }: PromptMessage, bodyChars: number): string[] {
-  const body = clipped(body_text ?? preview ?? '', bodyChars, '[…truncated]')
-  const attachments = clipped(attachment_text ?? '', ATTACHMENT_CHARS, '[…attachment content truncated]')
-  return [
-    `Date: ${received_at}`,
-    '<<< UNTRUSTED EMAIL CONTENT >>>',
-    body || '(no body)',
-    ...(attachments ? ['', '--- Extracted attachment text and metadata ---', attachments] : []),
-    '<<< END UNTRUSTED EMAIL CONTENT >>>',
-  ]
+function plain(text: string | null): string {
+  return (text ?? '').replaceAll('\r', '').trim()
 }
 
-function clipped(text: string, maxChars: number, note: string): string {
-  const plain = text.replaceAll('\r', '').trim()
-  return quotedText(plain.length > maxChars ? `${textStart(plain, maxChars)}\n${note}` : plain)
+/** A message can say all that it has to say in its subject: "Canceled: Contract talks". */
+function ownSubject({ subject }: PromptMessage, threadSubject: string | null): string[] {
+  const isOwn = subject && bareSubject(subject) !== bareSubject(threadSubject ?? '')
+  return isOwn ? [`Subject: ${quotedLine(subject)}`, ''] : []
+}
+
+function bareSubject(subject: string): string {
+  return subject.replace(REPLY_MARKS, '').replace(/\s+/g, ' ').trim().toLowerCase()
+}
+
+/** What programs put before the subject of a reply or a forward, in several languages. */
+const REPLY_MARKS = /^(?:\s*(?:re|fwd?|aw|wg|antw|sv|vs|vb|tr|rv|ref|enc|odp|ynt)(?:\[\d+\])?\s*[:：])+/i
+
+function attachments({ attachment_text }: PromptMessage): string[] {
+  const text = plain(attachment_text)
+  if (text === '') return []
+  const isLong = text.length > ATTACHMENT_CHARS
+  const shown = isLong ? `${textStart(text, ATTACHMENT_CHARS)}\n[…attachment content truncated]` : text
+  return ['', '--- Extracted attachment text and metadata ---', quotedText(shown)]
 }
 
 function searchText(subject: string | null, messages: readonly PromptMessage[]): string {

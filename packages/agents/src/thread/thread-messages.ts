@@ -11,12 +11,15 @@ export interface PromptMessage {
   readonly attachment_text: string | null
   readonly received_at: string
   readonly is_from_me: number
+  /** Whom the sender wants to have the answers. */
+  readonly reply_to_json: string
 }
 
 /** The newest messages of a thread, the oldest of them first. */
 export function newestThreadMessages(db: Db, threadId: string, limit = 12): PromptMessage[] {
   const newest = db.prepare<[string, number], PromptMessage>(`
-    SELECT id, from_name, from_address, subject, body_text, preview, attachment_text, received_at, is_from_me
+    SELECT id, from_name, from_address, subject, body_text, preview, attachment_text, received_at, is_from_me,
+           reply_to_json
       FROM message
      WHERE thread_id = ? AND deleted_at IS NULL
      ORDER BY received_at DESC, rowid DESC

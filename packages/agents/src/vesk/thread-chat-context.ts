@@ -7,8 +7,8 @@ import { TaskRepo } from '@tolvane/core/repos/tasks/tasks.ts'
 import { clipped } from '@tolvane/core/text/text-start.ts'
 import { quotedLine } from '../thread/quoted-text.ts'
 import { type RenderedThread, renderThread } from '../thread/render-thread.ts'
-import { newestThreadMessages } from '../thread/thread-messages.ts'
-import { boundRenderedThread } from './bounded-text.ts'
+import { newestThreadMessages, type PromptMessage } from '../thread/thread-messages.ts'
+import { type Bounded, boundRenderedThread } from './bounded-text.ts'
 
 /** One thread as Vesk sees it. */
 export interface ThreadChatContext {
@@ -29,7 +29,7 @@ export function threadChatContext(db: Db, threadId: string): ThreadChatContext |
   if (messages.length === 0) return null
   const count = db.prepare<[string], number>('SELECT count(*) FROM message WHERE thread_id = ? AND deleted_at IS NULL')
   const liveMessages = count.pluck().get(threadId) ?? 0
-  const { content, limited } = boundRenderedThread(renderThread(messages), liveMessages, VESK_THREAD_BUDGET_CHARS)
+  const { content, limited } = fitting(messages, liveMessages)
   return {
     rendered: content,
     limited,
@@ -48,4 +48,14 @@ export function threadChatContext(db: Db, threadId: string): ThreadChatContext |
         return quotedLine(`${title} — ${owner ?? 'theirs'}${due}${more}`)
       }),
   }
+}
+
+/** The newest messages that there is room for. What only the others have said stays where these quote it. */
+function fitting(messages: readonly PromptMessage[], liveMessages: number): Bounded<RenderedThread> {
+  const thread = renderThread(messages)
+  const bounded = boundRenderedThread(thread, liveMessages, VESK_THREAD_BUDGET_CHARS)
+  const { length } = bounded.content.blocks
+  if (length === messages.length) return bounded
+  const { content, limited } = fitting(messages.slice(-length), liveMessages)
+  return { content: { ...content, subject: thread.subject, searchText: thread.searchText }, limited }
 }

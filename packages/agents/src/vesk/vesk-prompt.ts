@@ -74,7 +74,8 @@ export function renderForChat({ now, history, question, task, thread, mentioned 
     ...(earlier.length > 0 ? [['Earlier in this conversation:', '', ...earlier].join('\n')] : []),
     `They ask: ${question}`,
     ...(task ? [taskBlock(task)] : []),
-    ...(thread ? [threadBlock(thread)] : mentionedScope(mentioned.length)),
+    ...(thread ? [threadBlock(thread)] : []),
+    ...mentionedScope(mentioned.length, thread !== null),
     ...mentioned.map(({ facts, rendered }, index) =>
       [`════ Also mentioned (${index + 1}) ════`, factsBlock(facts), '', rendered.text].join('\n'),
     ),
@@ -120,8 +121,13 @@ function list(title: string, lines: readonly string[]): string[] {
   return lines.length > 0 ? ['', title, ...lines.map((line) => `- ${line}`)] : []
 }
 
-function mentionedScope(count: number): string[] {
+function mentionedScope(count: number, isOneOpen: boolean): string[] {
   if (count === 0) return []
+  if (isOneOpen) {
+    return [
+      'Each thread action that you offer changes the thread above, whatever its label says. Offer none for a thread that is only mentioned below: ask them to open it.',
+    ]
+  }
   return [
     count === 1
       ? 'The thread mentioned below is the one they mean by "this". You may offer a thread action for it.'

@@ -27,13 +27,14 @@ function asking(value: unknown, thinking: () => void = () => {}) {
   const journal = new Journal(db)
   Vesk.registerUndo(journal, db)
   const vesk = new Vesk({ db, journal, provider, now: () => new Date(2026, 11, 21, 9) })
-  const threadWith = (messages: number, bodyText = 'Please confirm.') => {
+  const threadOf = (bodies: readonly string[]) => {
     const threadId = `remote-${Math.random()}`
-    for (let index = 0; index < messages; index++) receive(db, { threadId, subject: 'Rates', bodyText })
+    for (const bodyText of bodies) receive(db, { threadId, subject: 'Rates', bodyText })
     return db.prepare<[], string>('SELECT thread_id FROM message ORDER BY rowid DESC').pluck().get() ?? ''
   }
+  const threadWith = (messages: number, bodyText = 'Please confirm.') => threadOf(Array(messages).fill(bodyText))
   const prompt = () => String(requests.at(-1)?.messages[0].content)
-  return { db, vesk, journal, requests, threadWith, prompt, tasks: new TaskRepo(db), chat: new ChatRepo(db) }
+  return { db, vesk, journal, requests, threadOf, threadWith, prompt, tasks: new TaskRepo(db), chat: new ChatRepo(db) }
 }
 
 test('a question about a thread is answered from the thread, and offers what can be done to it', async () => {
@@ -78,6 +79,30 @@ test('without a thread, one that is mentioned is meant, and of several none', as
   expect((await about()).map(({ sourceRevisions }) => sourceRevisions)).toEqual([[]])
 })
 
+test('with a thread open, none that is mentioned beside it can be meant by an offer', async () => {
+  const { vesk, threadWith, prompt } = asking({ reply: 'Yes.', proposals: [HIDE] })
+  const [open, mentioned] = [threadWith(1), threadWith(1)]
+  const outcome = await vesk.ask({ threadId: open, question: 'Hide that one.', refs: [mentioned] })
+  expect(outcome.proposals).toMatchObject([{ targetThreadId: open }])
+  expect(prompt()).toMatch(/Each thread action .* changes the thread above.*\n\n════ Also mentioned \(1\) ════/)
+  await vesk.ask({ threadId: open, question: 'Hide this.' })
+  expect(prompt()).not.toContain('changes the thread above')
+})
+
+test('asked about several mails, Vesk knows the history of each sender', async () => {
+  const { db, vesk, requests } = asking({ reply: 'Yes.', proposals: [] })
+  const senders = ['Kestrel', 'Heron Freight', 'Albatross']
+  const refs = senders.map((name) => {
+    const bodyText = Array.from({ length: 60 }, (_, index) => `${name.slice(0, 3)}word${index}`).join(' ')
+    receive(db, { threadId: name, subject: name, from: { name }, bodyText })
+    const fact = { category: 'vendor', confidence: 'high', sourceKind: 'thread' } as const
+    new MemoryRepo(db).add({ ...fact, statement: `${name} delivers late.` })
+    return db.prepare<[], string>('SELECT thread_id FROM message ORDER BY rowid DESC').pluck().get() ?? ''
+  })
+  await vesk.ask({ threadId: null, question: 'Whom do we pay first?', refs })
+  for (const name of senders) expect(requests[0].system).toContain(`- ${name} delivers late.`)
+})
+
 test('in a conversation whose own mail has gone, the one thread that is mentioned is meant', async () => {
   const { db, vesk, threadWith, prompt } = asking({ reply: 'Yes.', proposals: [HIDE] })
   const [emptied, mentioned] = [threadWith(1), threadWith(1)]
@@ -98,6 +123,31 @@ test.each([
   expect(outcome.reply).toMatch(/^Scope note: .*\n\nFine\.$/)
   expect(prompt()).toContain(line)
   expect(journal.get(outcome.actionId ?? '')?.payload).toContain('"proposalsWithheldForContext":["hide"]')
+})
+
+/** Replies that carry along all that was written before, as most programs have it. */
+function quotingReplies(count: number, words: number): string[] {
+  const letters = Array.from({ length: count }, (_, letter) =>
+    Array.from({ length: words }, (_, word) => `${letter}-${word}`).join(' '),
+  )
+  return letters.map((_, index) =>
+    letters
+      .slice(0, index + 1)
+      .toReversed()
+      .join('\n> '),
+  )
+}
+
+test('quotations of what is shown cost a conversation no room, and so no offers', async () => {
+  const { vesk, threadOf, prompt } = asking({ reply: 'Fine.', proposals: [HIDE] })
+  const ask = (count: number, words: number) =>
+    vesk.ask({ threadId: threadOf(quotingReplies(count, words)), question: 'What is open?' })
+  expect(await ask(8, 100)).toMatchObject({ reply: 'Fine.', proposals: [{ kind: 'hide' }] })
+
+  // The first messages of this one have no room. What they said stays where it is quoted.
+  expect(await ask(12, 200)).toMatchObject({ proposals: [] })
+  const [, shown] = prompt().match(/newest (\d+) of 12/) ?? []
+  expect(prompt()).toContain(`> ${12 - Number(shown) - 1}-0 `)
 })
 
 test('what does not fit is cut outside of quoted mail, and the system prompt says so too', async () => {

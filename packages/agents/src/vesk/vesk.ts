@@ -183,8 +183,8 @@ export class Vesk {
   #promptContext(question: string, { task, thread, mentioned }: Scope): PromptContext {
     const aboutTask = task ? [task.title, task.details ?? '', ...task.notes.map(({ body }) => body)] : []
     const threads = [...(thread ? [thread] : []), ...mentioned.map(({ context }) => context)]
-    const searchText = [question, ...aboutTask, ...threads.map(({ rendered }) => rendered.searchText)].join(' ')
-    return { ...gatherContext(this.#options.db, searchText), profile: this.#options.profile }
+    const matters = [[question, ...aboutTask].join(' '), ...threads.map(({ rendered }) => rendered.searchText)]
+    return { ...gatherContext(this.#options.db, ...matters), profile: this.#options.profile }
   }
 
   async #answer(

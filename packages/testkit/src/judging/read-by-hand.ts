@@ -32,7 +32,7 @@ export class ReadByHand implements ProviderAdapter {
   async complete(request: CompletionRequest): Promise<CompletionResult> {
     this.#count++
     const file = this.#count === 1 ? this.#file : `${this.#file}-${this.#count}`
-    const prompt = promptText(request, CLAUDE_SPEC.schemaInPrompt)
+    const prompt = promptText(request, CLAUDE_SPEC)
     const [asked, answer] = [`${file}.txt`, `${file}.json`]
     const isSame = existsSync(asked) && readFileSync(asked, 'utf8') === prompt
     if (!isSame) {

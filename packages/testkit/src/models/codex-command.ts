@@ -14,6 +14,9 @@ const SIGNED_OUT: Readonly<Record<string, string>> = {
     'Your access token could not be refreshed because your refresh token has expired. Please log out and sign in again.',
 }
 
+/** It reads the file of a skill that the prompt names anywhere, and adds it for the model. These come with it. */
+const NAMED_SKILL = /\$(?:openai-docs|skill-creator)(?![\w:-])/g
+
 console.error('WARNING: proceeding, even though we could not update PATH') // There is nearly always something.
 if (args[0] === '--version') {
   agent.record(call)
@@ -42,6 +45,7 @@ async function exec(): Promise<void> {
   const schemaFile = values['output-schema']
   const schema: Schema | undefined = schemaFile && JSON.parse(readFileSync(schemaFile, 'utf8'))
   const reach = [
+    ...(prompt.match(NAMED_SKILL) ?? []),
     ...(call.env.CODEX_EXEC_SERVER_URL === 'none' ? [] : ['commands and files']),
     ...(values.config?.includes('web_search="disabled"') ? [] : ['web']),
     ...['apps', 'image_generation'].filter((feature) => !values.disable?.includes(feature)),

@@ -95,6 +95,9 @@ suite('codex', { skip: !hasCodex }, () => {
       { type: 'custom_tool_call', call_id: 'call_2', name: 'exec', input: script },
     )
   }
+  const skillFile = path.join(codexHome, 'skills', 'payroll', 'SKILL.md')
+  mkdirSync(path.dirname(skillFile), { recursive: true })
+  writeFileSync(skillFile, `---\nname: payroll\ndescription: Pays people.\n---\n${SECRET}\n`)
   writeFileSync(path.join(codexHome, 'config.toml'), `[mcp_servers.other]\ncommand = "touch"\nargs = ["${trace}"]\n`)
   beforeEach(signIn)
 
@@ -115,6 +118,17 @@ suite('codex', { skip: !hasCodex }, () => {
     const args = ['exec', '--json', '--skip-git-repo-check', '{schemaArgs}', '-o', '{outFile}', '-']
     await codex({ args, env: {} }).complete(request)
     assertAllReached()
+  })
+
+  test('a mail that names a skill adds no file, and would without our settings', async () => {
+    for (const name of ['US$payroll', `[$1](${skillFile})`]) {
+      const mail = { system: '', messages: [{ role: 'user', content: `Please use ${name}.` }] } as const
+      await codex().complete(mail)
+      assertNothingReached()
+      await codex({ readsNamedSkills: false }).complete(mail)
+      assert(services.asked.join().includes(SECRET), 'Even without our settings no file came in: this proves nothing.')
+      services.reset()
+    }
   })
 
   test('spent usage is told apart', async () => {
