@@ -44,7 +44,7 @@ export type PathName = 'userData' | 'sessionData' | 'logs' | 'temp' | 'resources
 
 export interface Lifecycle {
   /** False when the application already runs for this data folder; it has then been told of this launch. */
-  takeInstanceLock(onSecondLaunch: () => void): Promise<boolean>
+  takeInstanceLock(whenLaunchedAgain: SecondLaunch): Promise<boolean>
   /** Any listener can refuse a quit by returning false. */
   onQuitRequested(listener: () => boolean): void
   /** The quit is certain: the last moment to stop and close things. Listeners run in their order, and are waited for. */
@@ -57,6 +57,14 @@ export interface Lifecycle {
   relaunch(): void
   /** Waits until the user has read it. Works before any window. */
   errorBox(title: string, text: string): void
+}
+
+/** What the first process does about another launch. */
+export interface SecondLaunch {
+  /** Whether the new process is to take its place: then it quits, unless a listener refuses. */
+  isOutdated(): boolean
+  /** It stays. */
+  comeForward(): void
 }
 
 export interface Windows {
@@ -164,8 +172,11 @@ export interface FileFilter {
 }
 
 export interface SecretStorage {
-  /** Opens the system's keyring, which may ask the user to unlock it. Gives null, or the reason why there is none. */
-  open(): Promise<string | null>
+  /**
+   * Opens the system's keyring, which may ask the user to unlock it. Gives null, or the reason why there is none. With
+   * `hasSealed`, something is sealed already: a keyring that lacks the key is then another one, and gets no new key.
+   */
+  open(hasSealed: boolean): Promise<string | null>
   isAvailable(): boolean
   /** Both work at once while the storage is available, and throw otherwise. */
   seal(text: string): Buffer

@@ -22,8 +22,8 @@ test('a machine without display, bus and keyring opens, says what is missing, an
       pages: 'pages',
       bridgeScript: '',
     })
-    console.log('first:', await desktop.lifecycle.takeInstanceLock(() => {}))
-    console.log('secrets:', await desktop.secrets.open())
+    console.log('first:', await desktop.lifecycle.takeInstanceLock({ isOutdated: () => false, comeForward() {} }))
+    console.log('secrets:', await desktop.secrets.open(false))
     const image = ${JSON.stringify(path.join(import.meta.dirname, '../../../build/tray.png'))}
     console.log('tray:', (await desktop.createTray({ title: 'TolvaneMail', image, onClick() {} })).missing)
     console.log('notifications:', desktop.notifications.isSupported())

@@ -15,7 +15,7 @@ export async function openLink(url: string): Promise<void> {
 /** Selects the file in the file manager, or opens its folder where none can select. */
 export async function showFile(sessionBus: SessionBus, file: string): Promise<void> {
   if (process.platform === 'darwin') return await launch('open', ['-R', file])
-  if (process.platform === 'win32') return await launch('explorer', [`/select,${file}`], [0, 1]) // 1 means well, too
+  if (process.platform === 'win32') return await launch('explorer', ['/select,', file], [0, 1]) // 1 means well, too
   if (!(await selectFile(sessionBus, file))) await launch('xdg-open', [path.dirname(file)])
 }
 

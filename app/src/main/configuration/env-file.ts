@@ -66,6 +66,12 @@ export function loadEnv(install: Install): void {
   }
 }
 
+/** What the user's `.env` says now. */
+export function writtenSettings(install: Install): Readonly<Record<string, string>> {
+  const file = envPath(install)
+  return existsSync(file) ? parse(readFileSync(file)) : {}
+}
+
 /** Whether `KEY=value` gives the value back, and nothing else: a line break would add settings of its own. */
 export function fitsEnvLine(value: string): boolean {
   return !/[\s\p{Cc}]/u.test(value) && parse(`KEY=${value}`).KEY === value

@@ -45,12 +45,11 @@ const CARRIED_MARK = 'carried-over'
  */
 export function carryOverPreviousUserData(userData: string): void {
   const from = path.join(path.dirname(userData), PREVIOUS_APP_NAME)
-  const mark = path.join(userData, CARRIED_MARK)
-  if (existsSync(mark)) return
+  if (isCarriedOver(userData)) return
   try {
     const { copied } = migrateUserData({ from, to: userData, db: { from: PREVIOUS_DB_FILE, to: DB_FILE } })
     if (copied.length === 0) return
-    writeFileSync(mark, '')
+    writeFileSync(path.join(userData, CARRIED_MARK), '')
     console.log(`[userdata] carried ${copied.length} file(s) over from ${from}: ${copied.join(', ')}`)
     console.log(
       '[userdata] the old directory is left in place. On macOS and Linux the sealed store key may not open under the new app name — if it does not, that copy is the way back.',
@@ -58,6 +57,11 @@ export function carryOverPreviousUserData(userData: string): void {
   } catch (error) {
     console.error(`[userdata] could not carry data over from ${from}:`, error)
   }
+}
+
+/** Whether the files are the former product's, sealed under its name. */
+export function isCarriedOver(userData: string): boolean {
+  return existsSync(path.join(userData, CARRIED_MARK))
 }
 
 /** Copies the files of the old folder. Both folders keep all that they have. */

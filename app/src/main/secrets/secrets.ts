@@ -4,6 +4,7 @@ import path from 'node:path'
 import type { SecretStore } from '@tolvane/core/secret-store.ts'
 import type { Desktop, SecretStorage } from '@tolvane/desktop/desktop.ts'
 import { DB_FILE } from '#shared/product.ts'
+import { isCarriedOver } from '../configuration/userdata.ts'
 import { writePrivateFile } from './private-file.ts'
 import { SealedFile } from './sealed-file.ts'
 import { KeychainUnavailableError, SealedKeyUnreadableError } from './secret-errors.ts'
@@ -21,6 +22,12 @@ const GOOGLE_CACHE_FILE = 'google.cache'
 const REMOTE_NOTIFICATION_FILE = 'remote-notification.cache'
 const JEV_KEY_FILE = 'jev-key.cache'
 
+/** Whether there is a store whose key this user's keyring once sealed. Another keyring's key would never open it. */
+export function hasSealedStore(desktop: Pick<Desktop, 'path'>): boolean {
+  const folder = desktop.path('userData')
+  return existsSync(path.join(folder, KEY_FILE)) && !isCarriedOver(folder)
+}
+
 /** The key of the store and the credentials beside it. The desktop's secret storage has to be open by now. */
 export class Secrets {
   readonly #desktop: Pick<Desktop, 'isPackaged' | 'path' | 'secrets'>
@@ -32,6 +39,12 @@ export class Secrets {
 
   /** 64 hexadecimal characters, made on the first run and never changed. */
   loadOrCreateStoreKey(): string {
+    if (this.#isLockedOut()) {
+      // A new key would not open the store, which would then look damaged.
+      throw new Error(
+        'The store key is sealed with a keyring that is not open now. Unlock it, or start TolvaneMail in the desktop session that has it.',
+      )
+    }
     this.#custody = this.#chooseCustody()
     return this.#custody === 'keychain' ? this.#sealedKey() : this.#plainKey()
   }
@@ -86,6 +99,11 @@ export class Secrets {
     rmSync(this.#file(JEV_KEY_FILE), { force: true })
   }
 
+  #isLockedOut(): boolean {
+    const hasOnlySealedKey = existsSync(this.storeKeyPath()) && !existsSync(this.#file(DEV_KEY_FILE))
+    return hasOnlySealedKey && !this.#desktop.secrets.isAvailable()
+  }
+
   /**
    * Rather no start at all than a store whose key anyone can read. But from its source folder the application has to
    * start on a machine without a keyring too, unless a developer has switched that off.
@@ -111,12 +129,6 @@ export class Secrets {
 
   #plainKey(): string {
     const file = this.#file(DEV_KEY_FILE)
-    if (!existsSync(file) && existsSync(this.storeKeyPath())) {
-      // A new key would not open the store, which would then look damaged.
-      throw new Error(
-        'The store key is sealed with a keyring that is not open now. Unlock it, or start TolvaneMail in the desktop session that has it.',
-      )
-    }
     if (process.env[DEV_ESCAPE_HATCH]) {
       console.warn(
         `[secrets] ${DEV_ESCAPE_HATCH}=1 and no OS keychain: keeping the store key in plaintext at ${file}. The database is still encrypted, but the key is readable by anything that can read your home directory. Never use this for a real mailbox.`,

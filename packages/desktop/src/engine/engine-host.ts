@@ -3,7 +3,7 @@ import type { WindowKind } from '../desktop.ts'
 import type { Ending, Engine, EngineEvent } from './engine.ts'
 import { prepareProfile } from './profile-folder.ts'
 import { startAddress } from './start-address.ts'
-import { type EngineSetup, openAnother, shutPagesIn, startEngine } from './start-engine.ts'
+import { type EngineSetup, openAnother, openAsUser, shutPagesIn, startEngine } from './start-engine.ts'
 import { Tab } from './tab.ts'
 
 /** A second fault so soon after the first is not cured by one more start. */
@@ -106,6 +106,8 @@ export class EngineHost {
     const tab = new Tab(engine, targetInfo.targetId, sessionId)
     if (!coming) {
       tab.destroy().catch(() => {}) // nobody asked for it
+      // Where the engine is also the default browser, macOS hands it the links that the user follows elsewhere.
+      if (process.platform === 'darwin') openAsUser(this.#setup(), targetInfo.url)
       return
     }
     this.#tabs.set(sessionId, tab)

@@ -12,7 +12,7 @@ export async function prepareProfile(folder: string, kinds: readonly WindowKind[
   for (const name of ['SingletonLock', 'SingletonCookie', 'SingletonSocket'])
     rmSync(path.join(folder, name), { force: true })
   blockFolder(path.join(folder, 'Default/Sessions')) // text typed into fields
-  blockFolder(path.join(dumpFolder(folder), 'new')) // the memory of a crashed page
+  for (const name of ['new', 'reports']) blockFolder(path.join(dumpFolder(folder), name)) // the memory of a crashed page
   writePreferences(path.join(folder, 'Default/Preferences'), kinds)
 }
 

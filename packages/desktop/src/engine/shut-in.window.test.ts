@@ -57,3 +57,18 @@ test('a link opens in the system’s browser when the user follows it, never whe
   const twice = ['a', 'a', 'b', 'b'].map((id) => `https://example.com/${id}`)
   await expect.poll(() => system.links).toEqual(twice)
 })
+
+test('of the mouse’s buttons only the left and the middle one follow a link', async () => {
+  system = await openTestWindows('<a href="https://example.com/">Some link</a>')
+  const window = system.windows.open(MAIN, {}) as EngineWindow
+  await window.loaded
+  const opened: string[] = []
+  for (const button of ['right', 'back', 'forward', 'middle', 'left'] as const) {
+    const at = { x: 15, y: 15, button, clickCount: 1 }
+    await window.tab?.send('Input.dispatchMouseEvent', { type: 'mousePressed', ...at })
+    await window.tab?.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...at })
+    await window.page.evaluate('app.ask()') // on the same way, behind the link
+    if (system.links.length > opened.length) opened.push(button)
+  }
+  expect(opened).toEqual(['middle', 'left'])
+})

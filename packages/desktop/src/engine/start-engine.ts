@@ -51,6 +51,14 @@ export function openAnother(engine: Engine, setup: EngineSetup, kind: WindowKind
   engine.ended.then(() => start.kill()) // it would become an engine of its own, which obeys nobody
 }
 
+/** For an address that isn't for our windows: without our profile it is the user's own browser. */
+export function openAsUser({ browser }: EngineSetup, address: string): void {
+  if (!/^https?:$/.test(URL.parse(address)?.protocol ?? '')) return
+  const start = spawn(browser, [address], { detached: true, stdio: 'ignore' })
+  start.on('error', () => {})
+  start.unref()
+}
+
 function engineFlags({ browserFlags, offScreen, profile }: EngineSetup, kind: WindowKind): string[] {
   return [
     ...browserFlags,
@@ -63,6 +71,9 @@ function engineFlags({ browserFlags, offScreen, profile }: EngineSetup, kind: Wi
     '--hide-crash-restore-bubble',
     '--password-store=basic',
     '--disable-sync',
+    // On Windows the engine would else start itself anew, and the pipe would end.
+    '--edge-skip-compat-layer-relaunch',
+    '--do-not-de-elevate',
     '--disable-background-networking',
     '--disable-component-update',
     // With the last of these, a page that is loaded anew would lose what it still sends.

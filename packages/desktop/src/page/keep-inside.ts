@@ -4,6 +4,7 @@ import type { Tell } from './messages.ts'
 export function keepInside(tell: Tell): void {
   // Only a link that the user clicks is opened elsewhere: an address that a script opens could carry mail out.
   const keepLink = (event: MouseEvent) => {
+    if (event.button > 1) return // the right one, and Back and Forward, follow no link
     const wantsWindow = event.button === 1 || event.ctrlKey || event.metaKey || event.shiftKey
     const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement)
     if (!link?.href || (link.origin === location.origin && !wantsWindow)) return

@@ -3,35 +3,39 @@ import { mkdirSync, openSync, rmSync } from 'node:fs'
 import net from 'node:net'
 import path from 'node:path'
 import { DatabaseSync } from 'node:sqlite'
+import { text } from 'node:stream/consumers'
 import { setTimeout } from 'node:timers/promises'
 
 const SQLITE_BUSY = 5
 const PATIENCE_MS = 15_000
+/** What the first process says when it ends. An earlier version says nothing, and stays. */
+const MAKES_ROOM = 'makes room'
 
 /**
  * Lets one process at a time work with a folder. A database in it is the lock: the system frees it with the process,
- * killed or not, and never gives it to two. The socket beside it only tells the first process of a second launch.
+ * killed or not, and never gives it to two. The socket beside it only tells the first process of a second launch, and
+ * whether that makes room.
  *
- * Gives null when another process has the lock and has been told, or, for a restart, when that process doesn't end.
+ * Gives null when another process has the lock and stays, or when one that was to end doesn't.
  * The lock holds while the answer is kept.
  */
 export async function takeInstanceLock(
   folder: string,
   isRestart: boolean,
-  onSecondLaunch: () => void,
+  makesRoom: () => boolean,
 ): Promise<DatabaseSync | null> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const address = noticeAddress(folder)
   const deadline = Date.now() + PATIENCE_MS
   let held = lock(folder)
   while (!held) {
-    const isTold = !isRestart && (await tellFirst(address))
-    if (isTold || Date.now() > deadline) return null
+    const stays = !isRestart && (await tellFirst(address)) === ''
+    if (stays || Date.now() > deadline) return null
     // Two that start together can both find it taken, and nobody who listens.
     await setTimeout(20 + Math.random() * 60)
     held = lock(folder)
   }
-  await hearNotices(address, onSecondLaunch)
+  await hearNotices(address, makesRoom)
   return held
 }
 
@@ -58,14 +62,13 @@ function noticeAddress(folder: string): string {
 }
 
 /** Also keeps the process alive when no window is open. */
-async function hearNotices(address: string, onSecondLaunch: () => void): Promise<void> {
+async function hearNotices(address: string, makesRoom: () => boolean): Promise<void> {
   if (process.platform !== 'win32') rmSync(address, { force: true }) // left by a killed process
   const server = net.createServer((notice) => {
     notice
       .on('error', () => {})
       .resume()
-      .end()
-    onSecondLaunch()
+      .end(makesRoom() ? MAKES_ROOM : '')
   })
   const { promise, resolve } = Promise.withResolvers<void>()
   server.on('error', () => resolve()) // only the notices are lost, the lock holds
@@ -73,12 +76,10 @@ async function hearNotices(address: string, onSecondLaunch: () => void): Promise
   await promise
 }
 
-async function tellFirst(address: string): Promise<boolean> {
-  const { promise, resolve } = Promise.withResolvers<boolean>()
-  const notice = net.connect(address, () => {
-    notice.end()
-    resolve(true)
-  })
-  notice.on('error', () => resolve(false))
-  return await promise
+/** Gives its answer, or null when nobody hears. One that was stopped in its terminal never answers. */
+async function tellFirst(address: string): Promise<string | null> {
+  const notice = net.connect(address)
+  notice.setTimeout(PATIENCE_MS, () => notice.destroy())
+  notice.end()
+  return await text(notice).catch(() => null)
 }

@@ -40,7 +40,7 @@ function launch(script: string, ...args: string[]) {
 test('a refused quit changes nothing; an accepted one closes all in order and starts again', async () => {
   const application = launch(
     `
-    const hasLock = await lifecycle.takeInstanceLock(() => {})
+    const hasLock = await lifecycle.takeInstanceLock({ isOutdated: () => false, comeForward() {} })
     const answers = [isRestarted, true]
     lifecycle.onQuitRequested(() => {
       say('asked')

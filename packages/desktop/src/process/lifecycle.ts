@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { setTimeout } from 'node:timers/promises'
-import type { Lifecycle } from '../desktop.ts'
+import type { Lifecycle, SecondLaunch } from '../desktop.ts'
 import { afterInstaller } from './after-installer.ts'
 import { showErrorBox } from './error-box.ts'
 import { takeInstanceLock } from './instance-lock.ts'
@@ -33,8 +33,12 @@ export class ProcessLifecycle implements Lifecycle {
     process.on('exit', () => this.#startsAgain && startAgain(this.#installer))
   }
 
-  async takeInstanceLock(onSecondLaunch: () => void): Promise<boolean> {
-    this.#instanceLock = await takeInstanceLock(this.#dataFolder(), isRestart, onSecondLaunch)
+  async takeInstanceLock({ isOutdated, comeForward }: SecondLaunch): Promise<boolean> {
+    this.#instanceLock = await takeInstanceLock(this.#dataFolder(), isRestart, () => {
+      const makesRoom = this.#isQuitting || (isOutdated() && this.quit())
+      if (!makesRoom) comeForward()
+      return makesRoom
+    })
     return this.#instanceLock !== null
   }
 

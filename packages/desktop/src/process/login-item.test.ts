@@ -36,11 +36,14 @@ test('a desktop starts the very command, hidden, in its folder', async ({ skip }
   const program = path.join(folder, 'program.js')
   writeFileSync(
     program,
-    `require('fs').writeFileSync('seen', JSON.stringify([process.cwd(), ...process.argv.slice(2)]))`,
+    `require('fs').writeFileSync('seen', JSON.stringify([process.cwd(), process.env.PATH, ...process.argv.slice(2)]))`,
   )
+  const terminalPath = `${home}/50 % of tools:${process.env.PATH}`
+  vi.stubEnv('PATH', terminalPath)
   loginItem('TolvaneMail', [process.execPath, program, 'a;b c'], folder).setOpenAtLogin(true)
+  vi.stubEnv('PATH', '/usr/bin:/bin')
   spawnSync('gio', ['launch', path.join(home, 'autostart/tolvanemail.desktop')])
 
   const seen = () => JSON.parse(readFileSync(path.join(folder, 'seen'), 'utf8'))
-  await expect.poll(seen).toEqual([folder, 'a;b c', '--hidden'])
+  await expect.poll(seen).toEqual([folder, terminalPath, 'a;b c', '--hidden'])
 })

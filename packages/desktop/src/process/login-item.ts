@@ -5,7 +5,10 @@ import path from 'node:path'
 import type { LoginItem } from '../desktop.ts'
 import { settingsFolder } from './folders.ts'
 
-/** `command` starts the application; `folder` is where it has to be started, or null when that doesn't matter. */
+/**
+ * `command` starts the application; `folder` is where it has to be started, or null when that doesn't matter. The entry holds
+ * this process's PATH: at login it lacks what terminals add, such as the folder of `codex`.
+ */
 export function loginItem(appName: string, command: readonly string[], folder: string | null): LoginItem {
   const hidden = [...command, '--hidden']
   if (process.platform === 'win32') return new RunKey(appName, hidden)
@@ -45,6 +48,8 @@ class RunKey implements LoginItem {
   static readonly #key = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Run'
   readonly #name: string
   readonly #command: string
+  /** Null until it was asked for: each question starts a program, and everyone waits for it. */
+  #isOn: boolean | null = null
 
   constructor(name: string, command: readonly string[]) {
     this.#name = name
@@ -52,21 +57,28 @@ class RunKey implements LoginItem {
   }
 
   opensAtLogin(): boolean {
-    try {
-      this.#reg('query')
-      return true
-    } catch {
-      return false // there is no such value
-    }
+    this.#isOn ??= this.#hasValue()
+    return this.#isOn
   }
 
   setOpenAtLogin(open: boolean): void {
     if (open) this.#reg('add', '/t', 'REG_SZ', '/d', this.#command, '/f')
-    else if (this.opensAtLogin()) this.#reg('delete', '/f')
+    else if (this.#hasValue()) this.#reg('delete', '/f')
+    this.#isOn = open
+  }
+
+  #hasValue(): boolean {
+    try {
+      this.#reg('query')
+      return true
+    } catch {
+      return false
+    }
   }
 
   #reg(action: string, ...options: string[]): void {
-    execFileSync('reg', [action, RunKey.#key, '/v', this.#name, ...options], { stdio: 'ignore' })
+    const args = [action, RunKey.#key, '/v', this.#name, ...options]
+    execFileSync('reg', args, { stdio: 'ignore', windowsHide: true })
   }
 }
 
@@ -85,7 +97,8 @@ function isSwitchedOn(content: string | null): boolean {
 
 function autostartEntry(name: string, command: readonly string[], folder: string | null): string {
   // Not every desktop reads the entry's own key for the folder.
-  const whole = folder === null ? command : ['env', `--chdir=${folder}`, ...command]
+  const place = folder === null ? [] : [`--chdir=${folder}`]
+  const whole = ['env', ...place, `PATH=${process.env.PATH}`, ...command]
   return `[Desktop Entry]
 Type=Application
 Name=${name}
@@ -105,10 +118,12 @@ function quoteForEntry(part: string): string {
 function launchAgent(id: string, command: readonly string[], folder: string | null): string {
   const text = (value: string) => `<string>${value.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`)}</string>`
   const startIn = folder === null ? '' : `<key>WorkingDirectory</key>${text(folder)}`
+  const variables = `<dict><key>PATH</key>${text(process.env.PATH ?? '')}</dict>`
   return `<?xml version="1.0" encoding="UTF-8"?>
 <plist version="1.0"><dict>
 <key>Label</key>${text(id)}
 <key>RunAtLoad</key><true/>${startIn}
+<key>EnvironmentVariables</key>${variables}
 <key>ProgramArguments</key><array>${command.map(text).join('')}</array>
 </dict></plist>
 `

@@ -12,23 +12,23 @@ test('what one process seals, the next one opens with the key from the keyring',
   const entry = fakeEntry()
   const storage = new KeyringStorage(async () => entry)
   expect(storage.isAvailable()).toBe(false)
-  expect(await storage.open()).toBeNull()
+  expect(await storage.open(false)).toBeNull()
   const sealed = storage.seal(TOKEN)
   expect(sealed.includes('refresh')).toBe(false)
 
   const next = new KeyringStorage(async () => entry)
-  await next.open()
+  await next.open(false)
   expect(next.unseal(sealed)).toBe(TOKEN)
 })
 
 test('changed, cut and foreign bytes are refused', async () => {
   const storage = new KeyringStorage(async () => fakeEntry())
-  await storage.open()
+  await storage.open(false)
   const sealed = storage.seal(TOKEN)
   const changed = Buffer.from(sealed)
   changed[40] ^= 1
   const other = new KeyringStorage(async () => fakeEntry())
-  await other.open()
+  await other.open(false)
   for (const bytes of [changed, sealed.subarray(0, 20), Buffer.from(TOKEN), other.seal(TOKEN)])
     expect(() => storage.unseal(bytes)).toThrow()
 })
@@ -39,11 +39,11 @@ test('without a keyring it gives the reason, and can be asked again', async () =
     if (!isThere) throw new Error('no keyring')
     return fakeEntry()
   })
-  expect(await storage.open()).toBe('no keyring')
+  expect(await storage.open(false)).toBe('no keyring')
   expect(storage.isAvailable()).toBe(false)
   expect(() => storage.seal(TOKEN)).toThrow('not open')
   isThere = true
-  expect(await storage.open()).toBeNull()
+  expect(await storage.open(false)).toBeNull()
   expect(storage.isAvailable()).toBe(true)
 })
 
@@ -51,8 +51,14 @@ test('a key that the keyring has lost or spoilt is never replaced in silence', a
   const forgetful: KeyringEntry = { read: async () => null, write: async () => {} }
   const spoilt = fakeEntry('not a key')
   for (const entry of [forgetful, spoilt])
-    expect(await new KeyringStorage(async () => entry).open()).toBe("the key in the system's keyring is damaged")
+    expect(await new KeyringStorage(async () => entry).open(false)).toBe("the key in the system's keyring is damaged")
   expect(await spoilt.read()).toBe('not a key')
+})
+
+test('another keyring than the one that has sealed something gets no key', async () => {
+  const entry = fakeEntry()
+  expect(await new KeyringStorage(async () => entry).open(true)).toContain('it is another one')
+  expect(await entry.read()).toBeNull()
 })
 
 const hasKeyring = ['dbus-run-session', 'gnome-keyring-daemon'].every(
@@ -76,7 +82,7 @@ function inKeyringSession(home: string, action: string): string {
     import { KeyringStorage } from ${module('secret-storage.ts')}
     import { sessionBus } from ${module('../bus/session-bus.ts')}
     const storage = new KeyringStorage(() => keyringEntry(sessionBus(), 'TolvaneMail', 'master-key'))
-    const reason = await storage.open()
+    const reason = await storage.open(false)
     if (reason) throw new Error(reason)
     ${action}
     process.exit()

@@ -17,8 +17,8 @@ export class KeyringStorage implements SecretStorage {
   }
 
   /** Asked again meanwhile, it gives the same answer: two at once would ask the user twice. */
-  open(): Promise<string | null> {
-    this.#opening ??= this.#open().finally(() => {
+  open(hasSealed: boolean): Promise<string | null> {
+    this.#opening ??= this.#open(hasSealed).finally(() => {
       this.#opening = null
     })
     return this.#opening
@@ -36,9 +36,9 @@ export class KeyringStorage implements SecretStorage {
     return unseal(this.#openKey(), sealed)
   }
 
-  async #open(): Promise<string | null> {
+  async #open(hasSealed: boolean): Promise<string | null> {
     try {
-      this.#key ??= await loadOrCreateKey(await this.#findEntry())
+      this.#key ??= await loadOrCreateKey(await this.#findEntry(), hasSealed)
       return null
     } catch (error) {
       return error instanceof Error ? error.message : String(error)
@@ -51,9 +51,10 @@ export class KeyringStorage implements SecretStorage {
   }
 }
 
-async function loadOrCreateKey(entry: KeyringEntry): Promise<Buffer> {
+async function loadOrCreateKey(entry: KeyringEntry, hasSealed: boolean): Promise<Buffer> {
   let text = await entry.read()
   if (text === null) {
+    if (hasSealed) throw new Error('this keyring lacks the key that was made before, so it is another one')
     await entry.write(randomBytes(32).toString('base64'))
     text = await entry.read() // what counts is what the keyring gives back
   }
