@@ -3,6 +3,7 @@ import { receive } from '@tolvane/testkit/mail/received-mail.ts'
 import { expect, test } from 'vitest'
 import { openApp } from '../ipc/testing/open-app.ts'
 import { ACTION_APPROVE_DRAFT, ACTION_DISCARD_DRAFT, ACTION_EDIT_DRAFT } from './action-types.ts'
+import { setTaskDetailsAction } from './task-actions.ts'
 
 /** A reply of the Drafter's that the user has reworded and approved. */
 function appWithApprovedDraft() {
@@ -74,4 +75,22 @@ test('undoing the completion of a task that is open again changes nothing', asyn
   await tolvane.reopenTask(id)
   await tolvane.undoAction(completed)
   expect(tasks.byId(id)).toMatchObject({ status: 'assigned', completed_at: null })
+})
+
+test('what the user has typed since is not lost with the details that Vesk replaced', async () => {
+  const { services, tolvane } = openApp()
+  const { db, journal, tasks } = services
+  const id = tasks.create({ title: 'Send the figures', details: 'Two pages' })
+  const replaced = setTaskDetailsAction({ db, journal, agent: 'vesk' }, id, 'Three pages').actionId ?? ''
+  const typed = (await tolvane.setTaskDetails(id, 'Three pages\nAsk Ana first')) ?? ''
+  const back = (await tolvane.setTaskDetails(id, 'Three pages')) ?? ''
+  const refusal = 'These details were changed again since. Undo the later change first.'
+  await expect(tolvane.undoAction(replaced)).rejects.toThrow(refusal)
+  await tolvane.undoAction(back)
+  await expect(tolvane.undoAction(replaced)).rejects.toThrow(refusal)
+  expect(tasks.byId(id)?.details).toBe('Three pages\nAsk Ana first')
+  expect(journal.get(replaced)?.undone_at).toBeNull()
+  await tolvane.undoAction(typed)
+  await tolvane.undoAction(replaced)
+  expect(tasks.byId(id)?.details).toBe('Two pages')
 })

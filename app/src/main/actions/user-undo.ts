@@ -25,17 +25,21 @@ import {
   type Inverses,
 } from './action-types.ts'
 
-type UndoHandlers = { readonly [Type in keyof Inverses]: (inverse: Inverses[Type]) => void }
+type UndoHandlers = { readonly [Type in keyof Inverses]: (inverse: Inverses[Type], actionId: string) => void }
 
 /** Comes before anything the user can do: the journal records no action that it could not undo. */
 export function registerUserUndo(journal: Journal, db: Db): void {
-  for (const [type, undo] of Object.entries(undoHandlers(db))) {
-    journal.register(type, (_context, inverse) => undo(inverse as never)) // `recordAction` wrote the one of this type
+  for (const [type, undo] of Object.entries(undoHandlers(journal, db))) {
+    // `recordAction` wrote the inverse of this type.
+    journal.register(type, ({ action }, inverse) => undo(inverse as never, action.id))
   }
 }
 
-/** Each puts back exactly what there was. A draft that has gone out since, or has been replaced, refuses. */
-function undoHandlers(db: Db): UndoHandlers {
+/**
+ * Each puts back exactly what there was. A draft that has gone out since, or has been replaced, refuses, and so do details
+ * that somebody has written on.
+ */
+function undoHandlers(journal: Journal, db: Db): UndoHandlers {
   const triage = new TriageRepo(db)
   const tasks = new TaskRepo(db)
   const drafts = new DraftRepo(db)
@@ -60,7 +64,12 @@ function undoHandlers(db: Db): UndoHandlers {
       if (changesWithOwner(status) && changesWithOwner(previousStatus)) tasks.setStatus(taskId, previousStatus)
     },
     [ACTION_RESCHEDULE_TASK]: ({ taskId, previousDueAt }) => tasks.setDue(taskId, previousDueAt),
-    [ACTION_EDIT_TASK_DETAILS]: ({ taskId, previousDetails }) => tasks.setDetails(taskId, previousDetails),
+    [ACTION_EDIT_TASK_DETAILS]: ({ taskId, previousDetails }, actionId) => {
+      if (journal.isDoneAgain(actionId)) {
+        throw new Error('These details were changed again since. Undo the later change first.')
+      }
+      tasks.setDetails(taskId, previousDetails)
+    },
     [ACTION_ADD_TASK_NOTE]: ({ noteId }) => tasks.removeNote(noteId),
 
     [ACTION_APPROVE_DRAFT]: ({ draftId, previousState }) => drafts.restoreUnsent(draftId, previousState),

@@ -27,6 +27,11 @@ test('what keeps a pass from running is said, and costs no call', async () => {
 
   services.agents.setEnabled('tasker', false)
   expect((await tolvane.runTasker()).error).toBe('The Tasker is turned off in the local store.')
+  services.accounts.disableAllExcept(services.accounts.connect({ email: 'new@tolvane.example' }).id)
+  expect((await tolvane.draftReply('mail')).error).toBe(
+    'This mail belongs to a mailbox that is no longer connected. Connect that mailbox to answer it.',
+  )
+  services.accounts.disableAllExcept(services.accounts.connect({ email: 'me@tolvane.example' }).id)
   expect(await tolvane.agentFailureHistory()).toEqual([])
 
   route.report = { available: false, reason: 'Nobody is signed in.' }

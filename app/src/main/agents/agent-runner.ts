@@ -6,6 +6,7 @@ import { AgentRepo } from '@tolvane/core/repos/agents/agents.ts'
 import { SettingsRepo } from '@tolvane/core/repos/settings/settings.ts'
 import type { AvailabilityReport } from '@tolvane/providers/provider.ts'
 import type { AgentActivity } from '#shared/views/agents.ts'
+import { whyUnanswerable } from '../mailbox/account-rules.ts'
 import { syncLegacyComposerDrafts } from '../sending/agent-drafts.ts'
 import { AgentLock } from './agent-lock.ts'
 import {
@@ -45,6 +46,8 @@ export class AgentRunner {
   readonly #options: AgentRunnerOptions
   readonly #lock = new AgentLock<AgentName>()
   readonly #live: LiveRuns
+  /** Of whom somebody waits until they are free. */
+  readonly #awaited = new Set<AgentName>()
 
   constructor(options: AgentRunnerOptions) {
     this.#options = options
@@ -58,6 +61,16 @@ export class AgentRunner {
 
   isRunning(agent: AgentName): boolean {
     return this.#lock.held(agent)
+  }
+
+  /** Does the work as soon as nobody has the agent. Of all who ask for it meanwhile, one gets it done. */
+  onceFree(agent: AgentName, work: () => Promise<void>): void {
+    if (this.#awaited.has(agent)) return
+    this.#awaited.add(agent)
+    void this.#lock.free(agent).then(() => {
+      this.#awaited.delete(agent)
+      return work()
+    })
   }
 
   /**
@@ -96,7 +109,8 @@ export class AgentRunner {
       return reason ?? `The ${pass.provider} route is unavailable.`
     }
     const isOff = new AgentRepo(db).get(pass.agent)?.enabled === 0
-    return isOff ? (turnedOff ?? `${name} is turned off in the local store.`) : null
+    if (isOff) return turnedOff ?? `${name} is turned off in the local store.`
+    return pass.forceDraft && typeof work !== 'number' ? whyUnanswerable(db, work[0]) : null
   }
 
   async #pass<Outcome>(
@@ -106,7 +120,7 @@ export class AgentRunner {
     { live, route, instructions }: { live: RunHandle; route: StageRoute; instructions?: string },
   ): Promise<PassResult<Outcome>> {
     const { db, journal } = this.#options
-    const { agent: name, forceDraft } = pass
+    const { agent: name, forceDraft, mode } = pass
     const ids = typeof work === 'number' ? pendingAgentIds(db, name, work) : work
     const options = {
       db,
@@ -121,7 +135,8 @@ export class AgentRunner {
       },
     }
     const report = (progress: AgentProgress) => reportProgress(name, live, progress)
-    const result = await agent.pass(options, ids, { instructions, forceDraft, report })
+    const isAsked = mode === 'explicit'
+    const result = await agent.pass(options, ids, { isAsked, instructions, forceDraft, report })
     const ended = toPassResult(agent, result)
     if (db.open) this.#conclude(agent, pass, ids, result, ended) // else the application has quit meanwhile
     return ended

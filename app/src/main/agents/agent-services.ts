@@ -5,6 +5,7 @@ import type { Journal } from '@tolvane/core/journal.ts'
 import { SettingsRepo } from '@tolvane/core/repos/settings/settings.ts'
 import type { SecretStore } from '@tolvane/core/secret-store.ts'
 import { ProviderRegistry } from '@tolvane/providers/model-routes.ts'
+import type { SyncState } from '#shared/views/connection.ts'
 import type { AlertServices } from '../alerts/alert-services.ts'
 import { loadRouting } from '../configuration/routing-files.ts'
 import type { Outside } from '../outside.ts'
@@ -33,6 +34,13 @@ export interface AgentServices {
   readonly runner: AgentRunner
 }
 
+export interface AgentNeeds {
+  readonly jevKey: SecretStore
+  readonly alerts: AlertServices
+  /** Of the connected mailbox. */
+  readonly syncState: () => SyncState
+}
+
 /**
  * All that lets the agents work. They get the store, the journal and a way to a model, and nothing by which they could reach
  * the mailbox: only the user sends, archives and moves.
@@ -41,7 +49,7 @@ export function agentServices(
   db: Db,
   journal: Journal,
   outside: Outside,
-  { jevKey, alerts }: { readonly jevKey: SecretStore; readonly alerts: AlertServices },
+  { jevKey, alerts, syncState }: AgentNeeds,
 ): AgentServices {
   const { desktop, clock, adapters, fetch } = outside
   const providers = new ProviderRegistry({ routing: loadRouting(desktop), adapters })
@@ -51,11 +59,12 @@ export function agentServices(
   const routes = routesWithJev(jev, checkProvider, stageRoutes(providers, checkProvider))
   const runner = new AgentRunner({ db, journal, routes, clock })
   const profile = () => settings.profile()
+  const isOnline = () => desktop.isOnline()
   const provider = providers.for('brief')
   const briefer = new Briefer({ db, journal, provider, profile })
   return {
     briefer,
-    briefJob: morningBrief({ db, runner, briefer, provider, clock, isOnline: () => desktop.isOnline(), alerts }),
+    briefJob: morningBrief({ db, runner, briefer, provider, clock, isOnline, syncState, alerts }),
     checkBriefProvider: sharedProviderCheck(syntheticBriefProviderCheck),
     checkProvider,
     jev,

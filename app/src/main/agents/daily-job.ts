@@ -1,11 +1,12 @@
 import type { Clock } from '@tolvane/core/clock.ts'
+import { addDays, localDay, startOfDay } from '@tolvane/core/days.ts'
 
 export interface DailyJobOptions {
   /** On this machine's clock. */
   readonly hour: number
   readonly minute: number
-  /** While it says no, the run waits. */
-  readonly isReady?: () => boolean
+  /** While it says no, the run waits. Gets the time that the run is meant for. */
+  readonly isReady?: (dueAt: Date) => boolean
   /** Gets the time that it was meant for: on a machine that slept, that may be the day before. */
   readonly run: (dueAt: Date) => Promise<void>
   readonly onError: (error: unknown) => void
@@ -13,15 +14,16 @@ export interface DailyJobOptions {
 }
 
 /** Timers stand still while the machine sleeps, and fire early when its clock is corrected. So the clock is looked at. */
-const LOOK_EVERY_MS = 60_000
+export const LOOK_EVERY_MS = 60_000
 
 /**
- * Does something once a day at a fixed time of the wall clock. A machine that slept through the time does it on waking;
- * one that was off leaves it out.
+ * Does something once a day at a fixed time of the wall clock, wherever the machine has travelled. One that slept through
+ * the time does it on waking; one that was off leaves it out.
  */
 export class DailyJob {
   readonly #options: DailyJobOptions
-  #nextRunAt: Date | null = null
+  /** The day of the next run. Its moment depends on the time zone by then. */
+  #nextDay: string | null = null
   #cancelLook: (() => void) | null = null
 
   constructor(options: DailyJobOptions) {
@@ -29,43 +31,59 @@ export class DailyJob {
   }
 
   get nextRunAt(): Date | null {
-    return this.#nextRunAt
+    const { hour, minute } = this.#options
+    return this.#nextDay === null ? null : timeOn(this.#nextDay, hour, minute)
   }
 
   start(): void {
     const { clock, hour, minute } = this.#options
-    this.stop()
-    this.#nextRunAt = nextOccurrence(clock.now(), hour, minute)
-    this.#wait(this.#nextRunAt)
+    this.#wait(localDay(nextOccurrence(clock.now(), hour, minute)))
   }
 
   /** A run under way goes to its end. */
   stop(): void {
     this.#cancelLook?.()
     this.#cancelLook = null
-    this.#nextRunAt = null
+    this.#nextDay = null
   }
 
-  #wait(until: Date): void {
-    const { clock, isReady = () => true } = this.#options
-    const leftMs = until.getTime() - clock.now().getTime()
-    const lookAfterMs = leftMs > 0 ? Math.min(leftMs, LOOK_EVERY_MS) : LOOK_EVERY_MS
-    this.#cancelLook = clock.after(lookAfterMs, () => {
-      if (clock.now() >= until && isReady()) void this.#run(until)
-      else this.#wait(until)
+  #wait(day: string): void {
+    const { clock, hour, minute, isReady = () => true } = this.#options
+    this.stop()
+    this.#nextDay = day
+    const leftMs = timeOn(day, hour, minute).getTime() - clock.now().getTime()
+    this.#cancelLook = clock.after(leftMs > 0 ? Math.min(leftMs, LOOK_EVERY_MS) : LOOK_EVERY_MS, () => {
+      followTimeZone()
+      const dueAt = timeOn(day, hour, minute)
+      if (clock.now() >= dueAt && isReady(dueAt)) void this.#run(day, dueAt)
+      else this.#wait(day)
     })
   }
 
-  async #run(armedFor: Date): Promise<void> {
-    const { run, onError } = this.#options
-    await run(armedFor).catch(onError)
-    if (this.#nextRunAt === armedFor) this.start() // else it was stopped or started anew meanwhile
+  async #run(day: string, dueAt: Date): Promise<void> {
+    const { clock, hour, minute, run, onError } = this.#options
+    await run(dueAt).catch(onError)
+    if (this.#nextDay !== day) return // it was stopped or started anew meanwhile
+    // Westwards the same time of the same day comes once more.
+    const following = [addDays(day, 1), localDay(nextOccurrence(clock.now(), hour, minute))]
+    this.#wait(following.sort()[1])
   }
+}
+
+/** The process learns the machine's time zone when it starts, and anew only when its variable is touched. */
+function followTimeZone(): void {
+  if (process.env.TZ === undefined) delete process.env.TZ
 }
 
 /** The first time after `from` at which the clock on the wall shows that hour and minute. */
 export function nextOccurrence(from: Date, hour: number, minute: number): Date {
-  const on = (day: number) => new Date(from.getFullYear(), from.getMonth(), day, hour, minute)
-  const today = on(from.getDate())
-  return today > from ? today : on(from.getDate() + 1)
+  const today = localDay(from)
+  const next = timeOn(today, hour, minute)
+  return next > from ? next : timeOn(addDays(today, 1), hour, minute)
+}
+
+function timeOn(day: string, hour: number, minute: number): Date {
+  const time = startOfDay(day)
+  time.setHours(hour, minute)
+  return time
 }

@@ -5,7 +5,6 @@ import { AgentRepo } from '@tolvane/core/repos/agents/agents.ts'
 import type { AlertServices } from '../alerts/alert-services.ts'
 import type { AgentRunner } from './agent-runner.ts'
 import { type DrainResult, drainQueue } from './drain-queue.ts'
-import { pendingAgentIds } from './failure-history.ts'
 import type { Trigger } from './live-runs.ts'
 import { AGENT_NAMES, type AgentName, type OutcomeOf, QUEUE_AGENTS } from './queue-agents.ts'
 
@@ -24,10 +23,18 @@ type Unattended = Exclude<Trigger, 'you'>
  */
 export async function drainAgents(services: DrainServices, trigger: Unattended): Promise<void> {
   for (const name of AGENT_NAMES) {
-    // The user hears of what can't wait before the other agents have gone through it.
-    if (name === 'reviewer') services.notifyReviewed(await drain(services, name, trigger))
+    if (name === 'reviewer') await review(services, trigger)
     else await drain(services, name, trigger)
   }
+}
+
+/** The user hears of what can't wait before the other agents have gone through it. */
+async function review(services: DrainServices, trigger: Unattended): Promise<void> {
+  const { runner, notifyReviewed } = services
+  // Who reviews now may have read its mail before the newest came.
+  if (runner.isRunning('reviewer')) runner.onceFree('reviewer', () => drainWaitingMail(services, 'sync'))
+  const reviewed = await drain(services, 'reviewer', trigger)
+  if (!runner.isRunning('reviewer')) notifyReviewed(reviewed) // else whoever reviews tells of all, once
 }
 
 /** Gives all that the agent got through. */
@@ -37,11 +44,10 @@ async function drain<Name extends AgentName>(
   trigger: Unattended,
 ): Promise<readonly OutcomeOf<Name>[]> {
   await setImmediate() // a long queue takes a while to read, and windows are answered before the next one
-  if (!db.open) return [] // the application has quit
-  if (new AgentRepo(db).get(name)?.runsAutomatically === 0) return []
-  const { passSize, drained } = QUEUE_AGENTS[name]
+  const isManual = () => new AgentRepo(db).get(name)?.runsAutomatically === 0 // the user may switch it at any time
+  const { passSize, drained, queue, unaskedQueue = queue } = QUEUE_AGENTS[name]
   const result = await drainQueue({
-    next: () => (db.open ? pendingAgentIds(db, name, passSize) : []),
+    next: () => (!db.open || isManual() ? [] : unaskedQueue(db, passSize).map(({ id }) => id)),
     pass: (ids) => runner.run(name, ids, { trigger }),
     maxPasses: drained ? undefined : 1,
   })
@@ -50,15 +56,19 @@ async function drain<Name extends AgentName>(
 }
 
 /**
- * For new mail, and for what nobody has looked at before a start or before there was a model. No one waits for it: the next
- * drain takes up what remains.
+ * For mail that nobody has judged: before a start, before there was a model, or while the Reviewer was busy. Without any
+ * there is no reason to ask once more about what was declined.
  */
+export async function drainWaitingMail(services: DrainServices, trigger: 'sync' | 'startup'): Promise<void> {
+  const { db, notifyReviewed } = services
+  if (db.open && QUEUE_AGENTS.reviewer.queueSize(db) > 0) await drainInBackground(services, trigger)
+  else notifyReviewed([]) // the last process may have judged all and told of nothing
+}
+
+/** No one waits for it: the next drain takes up what remains. */
 export async function drainInBackground(services: DrainServices, trigger: 'sync' | 'startup'): Promise<void> {
-  const { db } = services
   try {
-    // Without new mail there is no reason to ask once more about what was declined.
-    const isNeeded = db.open && (trigger === 'sync' || QUEUE_AGENTS.reviewer.queueSize(db) > 0)
-    if (isNeeded) await drainAgents(services, trigger)
+    if (services.db.open) await drainAgents(services, trigger)
   } catch (error) {
     const which = trigger === 'sync' ? 'background' : trigger
     console.error(`[agents] ${which} pass failed:`, loggableError(error))

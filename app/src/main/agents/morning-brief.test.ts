@@ -1,5 +1,5 @@
 import { FakeClock } from '@tolvane/testkit/fake-clock.ts'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { agentsApp, mails } from './testing/agents-app.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
@@ -27,4 +27,42 @@ test('each morning the agents catch up, and then the brief is written once', asy
   const calls = route.requests.length
   await nextMorning()
   expect([briefs(), route.requests.length]).toEqual([1, calls])
+})
+
+test('the brief of a laptop that slept waits for the mail of the night', async () => {
+  const clock = new FakeClock()
+  const { services, receive } = agentsApp({ clock })
+  const { briefJob, journal, runner, session } = services
+  const briefs = () => journal.recent(1000).filter(({ type }) => type === 'brief').length
+  const sync = { running: false, requiresReconnect: false, intervalMs: 120_000, lastSyncAt: clock.now().toISOString() }
+  const syncState = vi.spyOn(session, 'syncState', 'get').mockImplementation(() => ({ ...sync }))
+  const minutes = (count: number) => clock.advance(count * 60_000)
+  const wake = async () => {
+    clock.set(new Date((briefJob.nextRunAt?.getTime() ?? 0) + 60 * 60_000))
+    receive(`mail of ${clock.now().toISOString()}`)
+    await minutes(5)
+  }
+  briefJob.start()
+  await wake()
+  expect(briefs()).toBe(0)
+  sync.lastSyncAt = clock.now().toISOString()
+  const reviewing = vi.spyOn(runner, 'isRunning').mockReturnValue(true)
+  await minutes(5)
+  expect(briefs()).toBe(0)
+  reviewing.mockRestore()
+  await minutes(1)
+  await expect.poll(briefs).toBe(1)
+
+  await wake()
+  await minutes(9)
+  clock.set(new Date(clock.now().getTime() + 60 * 60_000)) // it sleeps once more
+  await minutes(14)
+  expect(briefs()).toBe(1)
+  await minutes(2) // the sync fails for too long
+  await expect.poll(briefs).toBe(2)
+
+  sync.requiresReconnect = true
+  await wake()
+  await expect.poll(briefs).toBe(3)
+  expect(syncState).toHaveBeenCalled()
 })

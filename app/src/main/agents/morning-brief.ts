@@ -4,9 +4,11 @@ import { localDay } from '@tolvane/core/days.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
 import { loggableError } from '@tolvane/core/failure-text.ts'
 import type { ProviderAdapter } from '@tolvane/providers/provider.ts'
+import { BRIEF_TIME } from '#shared/daily-times.ts'
+import type { SyncState } from '#shared/views/connection.ts'
 import type { AlertServices } from '../alerts/alert-services.ts'
 import type { AgentRunner } from './agent-runner.ts'
-import { DailyJob } from './daily-job.ts'
+import { DailyJob, LOOK_EVERY_MS } from './daily-job.ts'
 import { drainAgents } from './drain-agents.ts'
 
 export interface MorningBriefOptions {
@@ -17,18 +19,18 @@ export interface MorningBriefOptions {
   readonly provider: ProviderAdapter
   readonly clock: Clock
   readonly isOnline: () => boolean
+  readonly syncState: () => SyncState
   readonly alerts: AlertServices
 }
 
 /** Each morning the agents first catch up, so that the brief tells of all the mail of the night. */
 export function morningBrief(options: MorningBriefOptions): DailyJob {
-  const { db, runner, briefer, provider, clock, isOnline, alerts } = options
+  const { db, runner, briefer, provider, clock, alerts } = options
   const { notifyReviewed, remoteAlerts } = alerts
   return new DailyJob({
-    hour: 6,
-    minute: 15,
+    ...BRIEF_TIME,
     clock,
-    isReady: isOnline, // a machine that has just woken takes a while to find its network
+    isReady: nightMailWait(options),
     async run(dueAt) {
       await drainAgents({ db, runner, notifyReviewed }, 'brief')
       const { available, reason = 'its route is unavailable' } = await provider.available()
@@ -44,4 +46,28 @@ export function morningBrief(options: MorningBriefOptions): DailyJob {
       if (db.open) console.error('[brief] failed:', loggableError(error))
     },
   })
+}
+
+/** A sync that fails, or a review without end, must not cost the user the brief. */
+const LONGEST_WAIT_MS = 15 * 60_000
+
+/**
+ * Says at each look whether the mail of the night is in and judged. On a machine that slept it is yet to come: the network
+ * takes a while, then the sync, then the Reviewer.
+ */
+function nightMailWait({ clock, isOnline, syncState, runner }: MorningBriefOptions): (dueAt: Date) => boolean {
+  let onlineSince: number | null = null
+  let lastLook = 0
+  return (dueAt) => {
+    const now = clock.now().getTime()
+    const hasSlept = now - lastLook > 2 * LOOK_EVERY_MS
+    lastLook = now
+    if (!isOnline()) onlineSince = null
+    else if (onlineSince === null || hasSlept) onlineSince = now
+    if (onlineSince === null) return false
+    const { requiresReconnect, intervalMs, lastSyncAt } = syncState()
+    const bringsMail = intervalMs > 0 && !requiresReconnect
+    const isIn = !bringsMail || Date.parse(lastSyncAt ?? '') >= dueAt.getTime()
+    return (isIn && !runner.isRunning('reviewer')) || now - onlineSince >= LONGEST_WAIT_MS
+  }
 }

@@ -44,7 +44,9 @@ test.each(['microsoft', 'google'] as const)(
 
     arrive()
     await app.ask('syncNow')
-    await expect.poll(done).toEqual([2, 2, 2, 2, 3])
+    await expect.poll(done).toEqual([2, 2, 2, 2, 2]) // what was declined is asked about again tomorrow
+    await expect.poll(() => runner.isRunning('chaser')).toBe(false)
+    expect(await app.ask('runChaser')).toMatchObject({ scanned: 2 }) // the user may ask today
     const replies = [{ bodyText: 'Where is it?' }, { bodyText: 'Where is it?' }]
     expect(await app.ask('composeDrafts')).toMatchObject(replies)
     const changes = requests.filter(({ method, path }) => method !== 'GET' && !path.includes('/token'))
@@ -66,4 +68,41 @@ test('the agents read what came before Codex was connected as soon as it is', as
   await app.ask('connectAiProvider', 'codex-cli')
   await expect.poll(() => app.ask('composeDrafts')).toHaveLength(1)
   expect(failing()).toEqual([])
+})
+
+test.each([
+  ['google', {}],
+  ['microsoft', { search: 'gas' }],
+] as const)(
+  'new mail that a window reads before the sync sets the agents to work, with %s',
+  async (provider, query) => {
+    signedInCodex()
+    const app = await configuredApp()
+    await app.ask('connectMailbox', provider)
+    await app.passEnded()
+    const { mailbox } = provider === 'google' ? app.gmail : app.graph
+    mailbox.add({ subject: 'Gas leak', text: 'Gas in hall 2.', receivedAt: new Date().toISOString() })
+    expect(await app.ask('hydrateMailboxPage', query, true)).toMatchObject({ added: 1 })
+    await expect.poll(() => app.process.services.triage.counts().all).toBe(1)
+  },
+)
+
+test('older pages of a list start no agent again for what none could judge', async () => {
+  vi.stubEnv('PATH', '') // there is no model
+  const app = await configuredApp()
+  const { mailbox } = app.graph
+  const { id: folder } = mailbox.addFolder('Old projects')
+  for (let n = 0; n < 120; n++) mailbox.add({ folder, receivedAt: '2020-03-02T09:00:00Z' })
+  mailbox.add({ receivedAt: new Date().toISOString() })
+  await app.ask('connectMailbox', 'microsoft')
+  const { agentFailures } = app.process.services
+  const attempts = () => agentFailures.recent().map(({ occurrences }) => occurrences)
+  await expect.poll(attempts).toEqual([1, 1]) // the Reviewer's and the Sorter's
+
+  await app.ask('hydrateMailboxPage', {}, true)
+  await expect.poll(attempts).toEqual([2, 2])
+  expect(await app.ask('hydrateMailboxPage', {})).toMatchObject({ added: 50 })
+  await setImmediate()
+  await setImmediate()
+  expect(attempts()).toEqual([2, 2])
 })

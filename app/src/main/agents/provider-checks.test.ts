@@ -1,21 +1,23 @@
-import type { ProviderAdapter } from '@tolvane/providers/provider.ts'
-import { LimitExhaustedError } from '@tolvane/providers/provider-errors.ts'
+import type { AvailabilityReport, ProviderAdapter } from '@tolvane/providers/provider.ts'
+import { LimitExhaustedError, SignedOutError } from '@tolvane/providers/provider-errors.ts'
 import { expect, test } from 'vitest'
 import { sharedProviderCheck, syntheticBriefProviderCheck, syntheticProviderCheck } from './provider-checks.ts'
 
 /** A route that answers so. */
-function routeSaying(answer: unknown, isAvailable = true): ProviderAdapter {
+function routeSaying(answer: unknown, report: AvailabilityReport = { available: true }): ProviderAdapter {
   return {
     id: 'codex-cli',
     kind: 'cli',
     model: 'codex-cli',
-    available: async () => ({ available: isAvailable }),
+    available: async () => report,
     async complete() {
       if (answer instanceof Error) throw answer
       return { value: answer } as never
     },
   }
 }
+
+const EXPIRED = 'The sign-in has expired.'
 
 const numbered = (...numbers: unknown[]) => ({ classifications: numbers.map((thread) => ({ thread })) })
 
@@ -43,9 +45,19 @@ test.each<[unknown, boolean]>([
   expect(await syntheticBriefProviderCheck(routeSaying(answer))).toMatchObject({ ok })
 })
 
-test('a route that is not there is not asked', async () => {
-  const message = 'The provider is unavailable. Check its connection before retrying.'
-  expect(await syntheticProviderCheck(routeSaying(new Error('asked'), false))).toEqual({ ok: false, message })
+test('a sign-in that a call has shown to be expired is the reason that the route gives', async () => {
+  const route = routeSaying(new SignedOutError('codex-cli', 'Dear Ana', { transient: false }))
+  const reports = [{ available: true }, { available: false, reason: EXPIRED }]
+  route.available = async () => reports.shift() ?? { available: true }
+  expect(await syntheticProviderCheck(route)).toEqual({ ok: false, message: EXPIRED })
+})
+
+test.each([
+  [EXPIRED, EXPIRED],
+  [undefined, 'The provider is unavailable. Check its connection before retrying.'],
+])('a route that is not there for the reason "%s" is not asked', async (reason, message) => {
+  const route = routeSaying(new Error('asked'), { available: false, reason })
+  expect(await syntheticProviderCheck(route)).toEqual({ ok: false, message })
 })
 
 test('all who ask while a check runs share it, and the next one is new, also after a failure', async () => {

@@ -2,6 +2,7 @@ import { BRIEF_NARRATIVE_SCHEMA } from '@tolvane/agents/briefer/briefer-prompt.t
 import { agentFailure } from '@tolvane/agents/pass/agent-failure.ts'
 import { CLASSIFY_BATCH_SCHEMA } from '@tolvane/agents/reviewer/reviewer-schema.ts'
 import type { CompletionRequest, ProviderAdapter } from '@tolvane/providers/provider.ts'
+import { SignedOutError } from '@tolvane/providers/provider-errors.ts'
 import type { ProviderCheckView } from '#shared/views/model-routes.ts'
 
 export type ProviderCheck = (provider: ProviderAdapter) => Promise<ProviderCheckView>
@@ -68,16 +69,21 @@ interface Proof {
   readonly completed: string
 }
 
-/** Says in fixed sentences how it went. What the route answered, or an error's own text, is never repeated. */
+/**
+ * Says in fixed sentences how it went. Of what the route says itself, only why it can't be used is repeated: its answer, or
+ * an error's text, could quote anything.
+ */
 async function proved(provider: ProviderAdapter, proof: Proof): Promise<ProviderCheckView> {
   try {
-    const { available } = await provider.available()
-    if (!available) return { ok: false, message: proof.unavailable }
+    const { available, reason } = await provider.available()
+    if (!available) return { ok: false, message: reason ?? proof.unavailable }
     const { value } = await provider.complete({ ...proof.request, timeoutMs: 90_000 })
     if (!proof.isComplete(Object(value))) return { ok: false, message: proof.incomplete }
     return { ok: true, message: `${NAMES[provider.id] ?? 'The provider'} completed ${proof.completed}.` }
   } catch (error) {
-    return { ok: false, message: agentFailure(error, []).message }
+    // A route can learn only from a call that its sign-in has expired.
+    const { reason } = error instanceof SignedOutError ? await provider.available() : {}
+    return { ok: false, message: reason ?? agentFailure(error, []).message }
   }
 }
 

@@ -32,6 +32,8 @@ export interface QueueAgent<Outcome> {
   readonly passSize: number
   /** The head of its queue. A negative limit gives all of it. */
   readonly queue: (db: Db, limit: number) => readonly { readonly id: string }[]
+  /** What of it is worth a call though the user hasn't asked, for the drains. Absent: all of it. */
+  readonly unaskedQueue?: (db: Db, limit: number) => readonly { readonly id: string }[]
   readonly queueSize: (db: Db) => number
   /** Builds the agent and takes it through the items. */
   readonly pass: (options: PassOptions, ids: readonly string[], order: PassOrder) => Promise<AgentPassResult<Outcome>>
@@ -41,10 +43,7 @@ export interface QueueAgent<Outcome> {
   readonly held: (outcome: Outcome) => number
   /** The log's words for one pass. */
   readonly passed: (counts: Counts) => string
-  /**
-   * The log's words for all passes of a drain. Absent: a drain makes a single one, because what the agent declines stays in
-   * its queue.
-   */
+  /** The log's words for all passes of a drain. Absent: a drain makes a single one, and the next goes on from there. */
   readonly drained?: (counts: Counts) => string
   /** What it writes waits in the composer for the user. */
   readonly writesDrafts?: true
@@ -63,8 +62,10 @@ export interface PassOptions extends AgentOptions {
   readonly onProgress: (batch: { readonly done: number; readonly total: number }) => void
 }
 
-/** What only the Drafter listens to. */
+/** What only some agents listen to. */
 export interface PassOrder {
+  /** The user has asked for these very items. */
+  readonly isAsked: boolean
   /** What the reply is to say. For one named thread only. */
   readonly instructions?: string
   /** Write a reply also where the agent would not. For named threads only. */
@@ -134,7 +135,7 @@ export const QUEUE_AGENTS: { readonly [Name in AgentName]: QueueAgent<Outcomes[N
     passSize: 24,
     queue: (db, limit) => new TaskRepo(db).pendingThreads(limit),
     queueSize: (db) => new TaskRepo(db).pendingCount(),
-    pass: (options, ids) => outcomesOf(new Tasker(options).runThreads(ids)),
+    pass: (options, ids, { isAsked }) => outcomesOf(new Tasker({ ...options, isAsked }).runThreads(ids)),
     idOf: ({ threadId }) => threadId,
     made: ({ created }) => created,
     held: ({ declined }) => declined,
@@ -161,6 +162,7 @@ export const QUEUE_AGENTS: { readonly [Name in AgentName]: QueueAgent<Outcomes[N
     stage: 'chase',
     passSize: 24,
     queue: (db, limit) => new TaskRepo(db).chaseable(new Date(), limit),
+    unaskedQueue: (db, limit) => new TaskRepo(db).chaseableUnasked(new Date(), limit),
     queueSize: (db) => new TaskRepo(db).chaseableCount(),
     pass: async (options, ids) => {
       const { tasks, ...result } = await new Chaser(options).runTasks(ids)

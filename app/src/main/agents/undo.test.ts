@@ -28,7 +28,7 @@ test.each([
   await tolvane.completeTask(promise)
   receive('plan', 'offer') // both are judged anew
   await drainAgents(services, 'sync')
-  expect([triage.counts().all, tasks.counts().open, (await tolvane.composeDrafts()).length]).toEqual([2, 4, 3])
+  expect([triage.counts().all, tasks.counts().open, (await tolvane.composeDrafts()).length]).toEqual([2, 2, 2])
 
   const actions = journal.recent().filter(({ inverse_payload }) => inverse_payload !== null)
   for (const { id } of isOldestFirst ? actions.toReversed() : actions) {

@@ -30,19 +30,22 @@ test('a drain tells once of all that it went through, and a pass that the user b
   expect(shown()).toEqual(['plan'])
 })
 
-test('a thread that gets more mail during a drain is told of once, and one that the user closes not at all', async () => {
+test('a thread that gets more mail during a drain is told of once, and what the user has dealt with not at all', async () => {
   const { services, receive, route, shown } = urgentApp()
   receive(...mails(26))
   const lastCall = Promise.withResolvers<void>()
   route.next(null, null, null, null, null, lastCall.promise)
   const drain = drainAgents(services, 'sync')
   await expect.poll(() => route.requests).toHaveLength(6)
-  const [answered = '', closed = ''] = mails(26).filter((threadId) => services.triage.current(threadId))
+  const judged = mails(26).filter((threadId) => services.triage.current(threadId))
+  const [answered = '', closed = '', hidden = '', snoozed = ''] = judged
   receive(answered)
   services.triage.complete(closed)
+  services.triage.hide(hidden, new Date().toISOString())
+  services.triage.snooze(snoozed, '2099-01-01')
   lastCall.resolve()
   await drain
-  expect(shown()).toEqual(['25 threads need you'])
+  expect(shown()).toEqual(['23 threads need you'])
 })
 
 test('no failure of an alert ends the agents’ work', async () => {

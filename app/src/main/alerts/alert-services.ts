@@ -14,6 +14,7 @@ import { Notifier } from './notifier.ts'
 import { OutboxDelivery } from './remote/outbox-delivery.ts'
 import { RemoteAlerts } from './remote/remote-alerts.ts'
 import { RemoteChannel } from './remote/remote-channel.ts'
+import { ToldReviews } from './told-reviews.ts'
 
 export interface AlertServices {
   readonly digestJob: DailyJob
@@ -21,8 +22,8 @@ export interface AlertServices {
   readonly remoteAlerts: RemoteAlerts
   readonly remoteChannel: RemoteChannel
   /**
-   * Tells the user of what the Reviewer has judged. Call it once for a whole drain, since many threads make one summary.
-   * Whatever goes wrong in it is logged, and ends no drain.
+   * Tells the user of what the Reviewer has judged, and of what an earlier process judged and never told. Call it once for a
+   * whole drain, since many threads make one summary. Whatever goes wrong in it is logged, and ends no drain.
    */
   readonly notifyReviewed: (threads: readonly ReviewedThread[]) => void
 }
@@ -44,19 +45,22 @@ export function alertServices(db: Db, outside: Outside, credentials: SecretStore
   const outboxDelivery = new OutboxDelivery({ ...shared, network: outside, isOnline })
   const remoteAlerts = new RemoteAlerts({ ...shared, clock, onQueued: () => void outboxDelivery.kick() })
   const openLink = (url: string) => desktop.openLink(url)
+  const told = new ToldReviews(db)
   return {
     digestJob: eveningDigest({ db, notifier, remoteAlerts, clock }),
     outboxDelivery,
     remoteAlerts,
     remoteChannel: new RemoteChannel({ ...shared, network: outside, delivery: outboxDelivery, openLink }),
     notifyReviewed(reviewed) {
-      if (reviewed.length === 0 || !db.open) return
+      if (!db.open) return
       try {
-        const threads = stillOpen(reviewed, new TriageRepo(db))
-        if (threads.length === 0) return
-        remoteAlerts.queueReviewed(threads).catch((error) => {
-          console.error('[remote-notify] could not queue reviewed mail:', loggableError(error))
-        })
+        const until = new Date()
+        const threads = stillInFront(told.withUntold(reviewed), new TriageRepo(db))
+        if (threads.length === 0) return told.toldUntil(until)
+        remoteAlerts
+          .queueReviewed(threads)
+          .catch((error) => console.error('[remote-notify] could not queue reviewed mail:', loggableError(error)))
+          .then(() => db.open && told.toldUntil(until)) // else the next process tells of it
         reportToasts(notifier.afterReview(threads))
       } catch (error) {
         console.error('[notify] failed:', loggableError(error))
@@ -66,9 +70,9 @@ export function alertServices(db: Db, outside: Outside, credentials: SecretStore
 }
 
 /** A long drain can take an hour, in which mail comes in and the user works. Of several judgements the last counts. */
-function stillOpen(reviewed: readonly ReviewedThread[], triage: TriageRepo): ReviewedThread[] {
+function stillInFront(reviewed: readonly ReviewedThread[], triage: TriageRepo): ReviewedThread[] {
   const latest = new Map(reviewed.map((thread) => [thread.threadId, thread]))
-  return [...latest.values()].filter(({ threadId }) => !triage.isCompleted(threadId))
+  return [...latest.values()].filter(({ threadId }) => triage.isInFront(threadId))
 }
 
 function reportToasts({ toasted, suppressed, summary }: ReturnType<Notifier['afterReview']>): void {

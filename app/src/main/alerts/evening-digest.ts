@@ -2,6 +2,7 @@ import type { Clock } from '@tolvane/core/clock.ts'
 import { localDay } from '@tolvane/core/days.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
 import { loggableError } from '@tolvane/core/failure-text.ts'
+import { DIGEST_TIME } from '#shared/daily-times.ts'
 import { DailyJob } from '../agents/daily-job.ts'
 import { dayCounts } from './day-counts.ts'
 import type { Notifier } from './notifier.ts'
@@ -14,11 +15,10 @@ export interface EveningDigestOptions {
   readonly clock: Clock
 }
 
-/** At the end of each working day the user hears what still waits. */
+/** At the end of each day the user hears what still waits. */
 export function eveningDigest({ db, notifier, remoteAlerts, clock }: EveningDigestOptions): DailyJob {
   return new DailyJob({
-    hour: 17,
-    minute: 0,
+    ...DIGEST_TIME,
     clock,
     async run(dueAt) {
       const counts = dayCounts(db, localDay(clock.now()))

@@ -3,6 +3,7 @@ import { localDay } from '@tolvane/core/days.ts'
 import { snoozeDay, TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
 import { counted } from '@tolvane/core/text/counted.ts'
 import { clipped } from '@tolvane/core/text/text-start.ts'
+import { namedTasks } from '#shared/text/named-tasks.ts'
 import { rememberFact, writeRule } from '../../actions/memory-actions.ts'
 import type { ActionDeps } from '../../actions/record-action.ts'
 import {
@@ -103,12 +104,14 @@ export const HAND_OFFS: HandOffs = {
     return { changed: true, summary: 'Draft ready on the thread for review. Nothing was sent.' }
   },
   find_tasks: async (runner, threadId) => {
-    const { outcome, made } = await extractTasks(runner, threadId)
+    const { outcome, made, threads } = await extractTasks(runner, threadId)
     // A thread that could not be read may well hold tasks: the proposal has to stay for another try.
     const failure = outcome.error ?? (made === 0 ? outcome.failures?.[0]?.message : undefined)
     if (failure) refuse(failure)
-    if (made === 0) return { changed: false, summary: 'Nothing in it to track.' }
-    return { changed: true, summary: `Found ${counted(made, 'commitment')}.` }
+    const standing = threads.flatMap((thread) => thread.standing)
+    const already = standing.length > 0 ? ` Already in Tasks: ${namedTasks(standing)}.` : ''
+    if (made > 0) return { changed: true, summary: `Found ${counted(made, 'commitment')}.${already}` }
+    return { changed: false, summary: already ? `Nothing new in it.${already}` : 'Nothing in it to track.' }
   },
 }
 

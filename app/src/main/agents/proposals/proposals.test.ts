@@ -185,6 +185,15 @@ test('what another agent could not do can be tried again, but a search that foun
   expect(await stateOf('find_tasks')).toBe('applied')
 })
 
+test('a search names the tasks that are there already, and makes the undone ones again', async () => {
+  const { apply, tolvane, threadId, services } = await appWithOffers()
+  await tolvane.extractTasks(threadId)
+  const summary = 'Nothing new in it. Already in Tasks: “Send the list”.'
+  expect(await apply('find_tasks')).toEqual({ applied: false, summary })
+  await tolvane.undoAction(services.tasks.forThread(threadId).at(-1)?.actionId ?? '')
+  expect(await tolvane.extractTasks(threadId)).toMatchObject({ created: 1, standing: [] })
+})
+
 test('what is so already is not done again, but a held thread is filed nowhere yet', async () => {
   const { apply, tolvane, services, threadId } = await appWithOffers()
   const held = { threadId, urgencyScore: 40, category: 'waiting', confidence: 0.3, held: true } as const

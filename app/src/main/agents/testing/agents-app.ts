@@ -37,6 +37,8 @@ export function mails(count: number): string[] {
 /** The API route through its real adapter, until a test puts something in the way. */
 export class ScriptedRoute implements ProviderAdapter {
   report: AvailabilityReport = { available: true }
+  /** Each call waits for it. */
+  thinking = Promise.resolve()
   readonly requests: CompletionRequest[] = []
   readonly #turns: (Error | Promise<void> | null)[] = []
   readonly #model = new FakeAnthropic()
@@ -81,6 +83,7 @@ export class ScriptedRoute implements ProviderAdapter {
 
   async complete(request: CompletionRequest): Promise<CompletionResult> {
     this.requests.push(request)
+    await this.thinking
     const turn = await this.#turns.shift()
     if (turn instanceof Error) throw turn
     return this.#api.complete(request)
