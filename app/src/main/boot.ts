@@ -74,7 +74,11 @@ export function boot(outside: Outside): Services {
   const db = openMailStore(secrets.storeDbPath(), storeKey)
   const journal = openJournal(db)
   const alerts = alertServices(db, outside, secrets.remoteNotificationCredentialStore())
-  const agentWork = agentServices(db, journal, outside, { jevKey: secrets.jevCredentialStore(), alerts })
+  const agentWork = agentServices(db, journal, outside, {
+    jevKey: secrets.jevCredentialStore(),
+    alerts,
+    syncState: () => services.session.syncState,
+  })
   const onNews = () => drainInBackground(services, 'sync')
   const session = new MailboxSession({ outside, secrets, db, journal, onNews })
   const isOnline = () => desktop.isOnline()

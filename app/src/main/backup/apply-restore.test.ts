@@ -1,5 +1,5 @@
 import { spawnSync } from 'node:child_process'
-import { cpSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { cpSync, mkdirSync, mkdtempSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { FakeDesktop } from '@tolvane/testkit/fake-desktop.ts'
@@ -112,6 +112,16 @@ test.each([
     { title: 'Your backup was not restored', text: `${reason}\n\nThe data from before is still in use.` },
   ])
   expect(files.sort()).toEqual(['store.key.dev-insecure', 'tolvanemail.db'])
+})
+
+test('a store that can’t make room stays, whatever bears the name of its copy', () => {
+  const here = copyOf(staged)
+  const file = (name: string) => path.join(here, 'userData', name)
+  const marker = { version: 1, keyFileName: 'store.key.dev-insecure', stamp: '2026-03-01' }
+  writeFileSync(file('restore.pending.json'), JSON.stringify(marker))
+  mkdirSync(file('tolvanemail.db.before-restore-2026-03-01/kept'), { recursive: true })
+  const { owner, errors } = nextStart(here)
+  expect([owner, errors.length]).toEqual(['before', 1])
 })
 
 test('a store whose key is still staged gets it', () => {

@@ -74,7 +74,7 @@ function putInPlace({ staged, place, former }: Exchange): void {
 
 function putBack({ staged, place, former }: Exchange): void {
   if (!existsSync(staged) && existsSync(place)) renameSync(place, staged)
-  for (const { live, copy } of former.toReversed()) if (existsSync(copy)) renameSync(copy, live)
+  for (const { live, copy } of former.toReversed()) if (existsSync(copy) && !existsSync(live)) renameSync(copy, live)
 }
 
 /** They belong to the workspace that was replaced. The user connects these services again. */

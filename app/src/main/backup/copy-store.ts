@@ -21,6 +21,10 @@ export function snapshotIn(folder: string): string {
   return path.join(folder, `${SNAPSHOT}${process.pid}.db`)
 }
 
+export function removeSnapshots(folder: string): void {
+  removeFiles(path.join(folder, SNAPSHOT))
+}
+
 /**
  * Copies the store as it is at one moment, while another thread goes on writing in it.
  *
@@ -31,7 +35,7 @@ export async function copyStore(
   { databasePath, storeKey, snapshot, stage }: StoreCopy,
   onConnected: () => void,
 ): Promise<void> {
-  removeFiles(path.join(path.dirname(snapshot), SNAPSHOT))
+  removeSnapshots(path.dirname(snapshot))
   const db = connectToStore({ file: databasePath, key: storeKey })
   try {
     tidyUp(db) // which leaves little for the writer

@@ -29,7 +29,10 @@ export function agentRunHandlers({
     runDrafter: async (limit) => toDrafterOutcome(await runQueue('drafter', limit)),
     runChaser: async (limit) => toChaserOutcome(await runQueue('chaser', limit)),
 
-    extractTasks: async (threadId) => toTaskerOutcome(await extractTasks(runner, asId(threadId))),
+    extractTasks: async (threadId) => {
+      const result = await extractTasks(runner, asId(threadId))
+      return { ...toTaskerOutcome(result), standing: result.threads.flatMap(({ standing }) => standing) }
+    },
     draftReply: async (threadId) => toDrafterOutcome(await draftReply(runner, asId(threadId))),
 
     agentActivity: () => runner.activity(),

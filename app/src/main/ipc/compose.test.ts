@@ -67,6 +67,50 @@ test('who signs in by another name than their address doesn’t write to themsel
   expect(answer).toMatchObject({ to: [bea, cem], cc: [] })
 })
 
+test('mail of a former mailbox is not answered from the new one, where its owner is somebody else', async () => {
+  const { tolvane, services } = openApp()
+  const { accounts, db } = services
+  const bea = { name: 'Bea Ortega', address: 'bea@elsewhere.example' }
+  const former = accounts.connect({ email: 'bea@elsewhere.example' })
+  receive(db, { accountId: former.id, threadId: 'former', from: bea, isFromMe: true, bodyText: 'Hello' })
+  const { id: accountId } = accounts.connect({ email: 'ana@example.com' })
+  accounts.disableAllExcept(accountId)
+  receive(db, { accountId, threadId: 'question', from: bea })
+  for (const mode of ['reply', 'reply_all', 'forward'] as const) {
+    await expect(tolvane.createComposeDraft({ mode, threadId: 'former' })).rejects.toThrow(
+      'This mail belongs to a mailbox that is no longer connected. Connect that mailbox to answer it.',
+    )
+  }
+  for (const mode of ['reply', 'reply_all'] as const) {
+    expect(await tolvane.createComposeDraft({ mode, threadId: 'question' })).toMatchObject({ to: [bea] })
+  }
+})
+
+test.each([
+  ['is empty again: it goes', [{ bodyText: 'Yes, ' }, { bodyText: '' }], ['to Ben']],
+  ['is to others by now: it stays beside the new one', [{ to: [{ address: 'cem@example.com' }] }], ['to Ben', 'begun']],
+  ['has words: the user writes on', [{ bodyText: 'Yes, ' }], ['begun']],
+])('a reply was begun to Ana, and then Ben is answered. What was begun %s', async (_, changes, left) => {
+  const { tolvane, services } = openApp()
+  const { id: accountId } = services.accounts.connect({ email: 'me@tolvane.example' })
+  const answer = (sourceMessageId: string) =>
+    tolvane.createComposeDraft({ mode: 'reply', threadId: 'contract', sourceMessageId, reuse: true })
+  for (const name of ['Ana', 'Ben']) {
+    const from = { name, address: `${name}@example.com` }
+    receive(services.db, { accountId, threadId: 'contract', id: `from ${name}`, from })
+  }
+  const begun = await answer('from Ana')
+  for (const [at, change] of changes.entries()) {
+    await tolvane.saveComposeDraft({ id: begun.id, expectedRevision: begun.revision + at, ...change })
+  }
+  expect((await answer('from Ana')).id).toBe(begun.id)
+
+  const { id, to } = await answer('from Ben')
+  if (id !== begun.id) expect(to).toEqual([{ name: 'Ben', address: 'Ben@example.com' }])
+  const drafts = await tolvane.composeDrafts()
+  expect(drafts.map((draft) => (draft.id === begun.id ? 'begun' : 'to Ben'))).toEqual(left)
+})
+
 test.each(PROVIDERS)('an answer to all leaves a %s mailbox as the composer showed it', async (provider) => {
   const { tolvane, threadId, desktop, file, sent } = await composingWindow(provider, [QUESTION])
   const email = (await tolvane.connectionStatus()).account?.email ?? ''
@@ -128,6 +172,42 @@ test.each(PROVIDERS)(
     expect(await tolvane.createComposeDraft({ mode: 'reply', threadId: newest.threadId })).toMatchObject({ to })
   },
 )
+
+test.each(PROVIDERS)('a picture in the text of a mail stays in it when that is forwarded from %s', async (provider) => {
+  const png = Buffer.from('89504e470d0a1a0a0000', 'hex')
+  const chart = { name: 'chart.png', contentType: 'image/png', contentId: 'chart', content: png }
+  const question = { ...QUESTION, html: '<p>As here: <img src="cid:chart" alt="Sales"></p>', attachments: [chart] }
+  const { tolvane, threadId, sent } = await composingWindow(provider, [question])
+  const { id, revision } = await tolvane.createComposeDraft({ mode: 'forward', threadId })
+  const change = { id, expectedRevision: revision, to: [{ address: 'dora@elsewhere.example' }], bodyText: 'See below.' }
+  await tolvane.queueComposeSend(id, (await tolvane.saveComposeDraft(change)).revision)
+  expect((await sent(id))?.state).toBe('sent')
+
+  await tolvane.syncNow()
+  const [newest] = await tolvane.mailboxPage({ search: 'Fwd: Offer' })
+  const forwarded = (await tolvane.threadMessages(newest.threadId)).at(-1)
+  const picture = { kind: 'image', alt: 'Sales', src: `data:image/png;base64,${png.toString('base64')}` }
+  expect(JSON.stringify(forwarded?.bodyRich)).toContain(JSON.stringify(picture))
+})
+
+test('a forward from Outlook takes files along, and a link to one in the cloud as what it is', async () => {
+  const link = { name: 'Budget.xlsx', content: null }
+  const question = { ...QUESTION, attachments: [...QUESTION.attachments, link] }
+  const { tolvane, threadId, desktop, file, sent } = await composingWindow('microsoft', [question])
+  const { id, revision } = await tolvane.createComposeDraft({ mode: 'forward', threadId })
+  const change = { id, expectedRevision: revision, to: [{ address: 'dora@elsewhere.example' }], bodyText: 'See below.' }
+  const forward = await tolvane.saveComposeDraft({ ...change, includeOriginalAttachments: true })
+  expect(forward.attachments).toMatchObject([{ filename: 'plan.pdf' }])
+  await tolvane.queueComposeSend(id, forward.revision)
+  expect((await sent(id))?.state).toBe('sent')
+
+  await tolvane.syncNow()
+  const sentMail = (await tolvane.threadMessages(threadId)).at(-1)
+  const [kept, copied] = sentMail?.attachments ?? []
+  expect([kept.filename, copied.filename]).toEqual(['Budget.xlsx', 'plan.pdf'])
+  desktop.dialogs.fileToSave = file('Budget.xlsx')
+  await expect(tolvane.saveIncomingAttachment(sentMail?.id ?? '', kept.id)).rejects.toThrow('lies in the cloud')
+})
 
 test('only the window that a draft has for itself can change it', async () => {
   const { tolvane, desktop, threadId, popOut } = await composingWindow('google', [QUESTION])

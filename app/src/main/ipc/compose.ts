@@ -1,15 +1,17 @@
 import type { ComposeDraft } from '@tolvane/core/repos/compose/compose-draft.ts'
+import { ownAddresses } from '@tolvane/core/repos/compose/own-addresses.ts'
 import type { BridgeCall } from '@tolvane/desktop/desktop.ts'
 import type { ComposeCalls } from '#shared/bridge.ts'
 import type { ComposeDraftView, ComposePreviewView, CreateComposeDraftRequest } from '#shared/views/compose.ts'
 import type { Services } from '../boot.ts'
+import { whyUnanswerable } from '../mailbox/account-rules.ts'
 import { composePreviewView } from '../sending/compose-preview.ts'
 import { composeSource } from '../sending/compose-source.ts'
 import { discardComposeDraft } from '../sending/discard-draft.ts'
 import { saveComposeDraftWithOriginals } from '../sending/forwarded-originals.ts'
 import { attachLocalFiles } from '../sending/local-files.ts'
 import { composeDraftInput } from '../sending/new-draft.ts'
-import { reusableComposeDraft } from '../sending/reusable-draft.ts'
+import { isAnswerTo, isAsBegun, reusableComposeDraft } from '../sending/reusable-draft.ts'
 import { BEING_SENT, isDraftSendClaimed } from '../sending/send-claims.ts'
 import { DRAFT_NOT_SENT } from '../updates/update-restart.ts'
 import { asId, asText, refuse } from './arguments.ts'
@@ -82,14 +84,18 @@ export function composeHandlers(services: Services): Handlers<ComposeCalls> {
 }
 
 /** Choosing and making wait for nothing, so a second click on Reply finds the draft of the first. */
-function createDraft(request: CreateComposeDraftRequest, { accounts, compose, db, mail }: Services): ComposeDraft {
+function createDraft(request: CreateComposeDraftRequest, services: Services): ComposeDraft {
+  const { accounts, compose, composeWindows, db } = services
   const { id } = primaryAccount(accounts)
-  const signInNames = accounts.all().map(({ email }) => email.trim().toLowerCase())
-  const ownAddresses = new Set([...signInNames, mail.usualSender()].filter((address) => address !== null))
-  return (
-    reusableComposeDraft(request, (threadId) => compose.liveForThread(threadId)) ??
-    compose.create(composeDraftInput(db, request, { id, ownAddresses }))
-  )
+  const obstacle = request.mode === 'new' ? null : whyUnanswerable(db, request.threadId ?? '')
+  if (obstacle) refuse(obstacle)
+  const account = { id, ownAddresses: ownAddresses(db, id) }
+  const begun = reusableComposeDraft(request, (threadId) => compose.liveForThread(threadId))
+  if (begun && isAnswerTo(begun, request, db)) return begun
+  const draft = compose.create(composeDraftInput(db, request, account))
+  const givesWay = begun && !composeWindows.isOpen(begun.id) && isAsBegun(begun, db, account)
+  if (givesWay) discardComposeDraft(services, begun.id)
+  return draft
 }
 
 function previewOf(draftId: string, { accounts, compose, db, settings }: Services): ComposePreviewView {
@@ -118,10 +124,13 @@ function toDraftView({
   providerMessageId: _sent,
   createdAt: _created,
   attachments,
+  lastError,
   ...draft
 }: ComposeDraft): ComposeDraftView {
+  const isOnItsWay = draft.state === 'queued' || draft.state === 'sending'
   return {
     ...draft,
+    lastError: isOnItsWay ? null : lastError,
     attachments: attachments.map(({ sha256: _hash, position: _position, ...attachment }) => attachment),
   }
 }

@@ -83,7 +83,7 @@ test.each(PROVIDERS)('with several %s mailboxes each has its own mail', async (p
 test.each([
   ['google', 'microsoft'],
   ['microsoft', 'google'],
-] as const)('an address can move from %s to %s', async (before, after) => {
+] as const)('an address can move from %s to %s, and back', async (before, after) => {
   const app = await configuredApp()
   app.graph.mailbox.add({ subject: 'At Outlook' })
   app.gmail.mailbox.add({ subject: 'At Gmail' })
@@ -93,7 +93,26 @@ test.each([
   expect(await subjects(app)).toContain(after === 'google' ? 'At Gmail' : 'At Outlook')
   expect(await app.ask('connectionStatus')).toMatchObject({ provider: after, sync: { lastError: undefined } })
   expect(await app.ask('mailboxCapabilities')).toMatchObject({ writePreparation: undefined })
+  await app.ask('connectMailbox', before)
+  const { folders } = await app.ask('connectionStatus')
+  const watched = folders.filter((folder) => folder.watched).map(({ wellKnown }) => wellKnown)
+  expect(watched.sort()).toEqual(before === 'google' ? ['inbox', 'sentitems'] : ['archive', 'inbox', 'sentitems'])
+  await subjects(app)
+  const inbox = (await app.ask('mailLocations')).find(({ systemRole }) => systemRole === 'inbox')
+  const inInbox = await app.ask('mailboxPage', { locationId: inbox?.id })
+  expect(inInbox.map(({ subject }) => subject)).toEqual([before === 'google' ? 'At Gmail' : 'At Outlook'])
   expect(app.graph.requests.filter(({ path }) => /INBOX|SENT/.test(path))).toEqual([]) // as Gmail names its folders
+})
+
+test('an Outlook mailbox whose user signs in under another name is the same', async () => {
+  const app = await configuredApp()
+  app.graph.mailbox.add({ subject: 'From before' })
+  await app.ask('connectMailbox', 'microsoft')
+  expect(await subjects(app)).toEqual(['From before'])
+  Object.assign(app.graph.mailbox, { address: 'Ana.Ortega@example.com' })
+  await app.ask('connectMailbox', 'microsoft')
+  expect(await subjects(app)).toEqual(['From before'])
+  expect((await app.ask('connectionStatus')).account).toMatchObject({ email: 'Ana.Ortega@example.com' })
 })
 
 test('a consent that is not given changes nothing', async () => {
@@ -139,7 +158,7 @@ test('a mailbox that does not tell its folders at first is connected all the sam
   await app.passEnded()
   expect((await app.ask('connectionStatus')).sync).toMatchObject({ lastError: expect.stringContaining('503') })
   failFolders(400)
-  await expect(app.ask('connectMailbox', 'microsoft')).rejects.toThrow('400')
+  await expect(app.ask('connectMailbox', 'microsoft')).rejects.toThrow('Outlook refused that (error 400): ')
   app.graph.fault = () => null
   await app.passEnded()
   await app.process.clock.advance(2 * MINUTE_MS)

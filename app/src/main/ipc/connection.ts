@@ -1,12 +1,11 @@
 import type { AccountRepo, FolderRow } from '@tolvane/core/repos/mailbox/accounts.ts'
 import type { ConnectionCalls } from '#shared/bridge.ts'
-import { providerLabel } from '#shared/text/mailbox-labels.ts'
 import type { ConnectedFolder, ConnectionStatus } from '#shared/views/connection.ts'
 import type { MailboxCapabilitiesView } from '#shared/views/mailbox.ts'
 import type { Services } from '../boot.ts'
 import { missingGoogleKeys, missingGraphKeys } from '../configuration/config.ts'
 import { envPath } from '../configuration/env-file.ts'
-import { hasNoConnection, noConnection } from '../mailbox/provider-failures.ts'
+import { withReason } from '../mailbox/provider-failures.ts'
 import { asChoice, asId, asText, refuse } from './arguments.ts'
 import type { Handlers } from './handlers.ts'
 
@@ -37,9 +36,7 @@ export function connectionHandlers(services: Services): Handlers<ConnectionCalls
     },
     connectMailbox: async (given) => {
       const provider = asChoice(given, ['google']) ?? 'microsoft'
-      return session.connect(provider).catch((error: unknown) => {
-        throw hasNoConnection(error) ? new Error(noConnection(providerLabel(provider))) : error
-      })
+      return withReason({ provider }, session.connect(provider))
     },
     disconnectOutlook: () => session.disconnect(),
     syncNow: () => session.syncNow(),

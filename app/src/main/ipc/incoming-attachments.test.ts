@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { MailSource } from '@tolvane/core/mail-source.ts'
@@ -61,6 +61,28 @@ test('without a connection it says so', async () => {
   desktop.dialogs.fileToSave = target
   graph.fault = () => 'no answer'
   await expect(save()).rejects.toThrow('There is no connection to Outlook.')
+})
+
+test('a page of a company’s gateway is not saved as the file', async () => {
+  const { desktop, graph, target, save } = await receivedFile()
+  desktop.dialogs.fileToSave = target
+  graph.fault = ({ path }) => (path.endsWith('/$value') ? { status: 200, page: '<h1>Being checked</h1>' } : null)
+  await expect(save()).rejects.toThrow('Something between you and Outlook sent a page in place of this file.')
+  expect(readdirSync(path.dirname(target))).toEqual([])
+})
+
+test('a save that fails leaves the file that it was to replace', async () => {
+  const { desktop, outside, target, save } = await receivedFile()
+  desktop.dialogs.fileToSave = target
+  writeFileSync(target, 'The old plan')
+  function* cutOff() {
+    yield Buffer.from('The')
+    throw new Error('The disk is full.')
+  }
+  Object.assign(outside.source ?? {}, { fetchAttachment: async () => cutOff() })
+  await expect(save()).rejects.toThrow('The disk is full.')
+  expect(readFileSync(target, 'utf8')).toBe('The old plan')
+  expect(readdirSync(path.dirname(target))).toEqual([path.basename(target)])
 })
 
 test('what can’t be saved is refused before the user is asked', async () => {

@@ -1,12 +1,13 @@
-import { writeFile } from 'node:fs/promises'
+import { randomUUID } from 'node:crypto'
+import { rename, rm, writeFile } from 'node:fs/promises'
+import path from 'node:path'
 import type { MailSource } from '@tolvane/core/mail-source.ts'
 import type { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
 import type { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import type { Desktop } from '@tolvane/desktop/desktop.ts'
 import type { ComposeCalls } from '#shared/bridge.ts'
 import { plainFilename } from '#shared/text/file-names.ts'
-import { providerLabel } from '#shared/text/mailbox-labels.ts'
-import { outage } from '../mailbox/provider-failures.ts'
+import { withReason } from '../mailbox/provider-failures.ts'
 import { asId, refuse } from './arguments.ts'
 import type { Handlers } from './handlers.ts'
 
@@ -41,15 +42,23 @@ export function incomingAttachmentHandlers({
       const proposedName = proposedFilename(attachment.filename)
       const file = await desktop.dialogs.saveFile(window, { proposedName, title: 'Save attachment' })
       if (!file) return false
-      const content = await source
-        .fetchAttachment(remoteId, attachment.provider_attachment_id)
-        .catch((error: unknown) => {
-          const reason = outage(error, providerLabel(source.provider))
-          throw reason ? new Error(reason, { cause: error }) : error
-        })
-      await writeFile(file, content)
+      const content = await withReason(source, source.fetchAttachment(remoteId, attachment.provider_attachment_id))
+      if (!content) refuse('The mail only links to this file, which lies in the cloud. Open it in your mail app.')
+      await replaceFile(file, content)
       return true
     },
+  }
+}
+
+/** Until all of it is written, a file that was at its place stays there. */
+async function replaceFile(file: string, content: Uint8Array): Promise<void> {
+  const unfinished = path.join(path.dirname(file), `.${randomUUID()}.part`)
+  try {
+    await writeFile(unfinished, content, { flush: true })
+    await rename(unfinished, file)
+  } catch (error) {
+    await rm(unfinished, { force: true })
+    throw error
   }
 }
 

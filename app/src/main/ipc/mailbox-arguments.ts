@@ -24,9 +24,14 @@ export function asMailboxQuery(value: unknown): MailboxQuery {
 }
 
 export function asMutationTarget(value: unknown): MailMutationTargetView {
-  const { kind, conversationIds, query, confirmedCount } = asFields(value)
-  if (kind === 'conversations') return { kind, conversationIds: asTexts(conversationIds) }
-  if (kind === 'query') return { kind, query: asMailboxQuery(query), confirmedCount: asNumber(confirmedCount) ?? 0 }
+  const { kind, conversationIds, newestShown, query, confirmedCount, listedAt } = asFields(value)
+  if (kind === 'conversations') {
+    return { kind, conversationIds: asTexts(conversationIds), newestShown: asTextsByName(newestShown) }
+  }
+  if (kind === 'query') {
+    const count = asNumber(confirmedCount) ?? 0
+    return { kind, query: asMailboxQuery(query), confirmedCount: count, listedAt: asText(listedAt) }
+  }
   return refuse('Choose the conversations to change.')
 }
 
@@ -43,6 +48,13 @@ export function asConversationAction(value: unknown): LocalConversationAction {
 
 function asTexts(value: unknown): string[] {
   return Array.isArray(value) ? value.filter((each) => typeof each === 'string') : []
+}
+
+function asTextsByName(value: unknown): Record<string, string> {
+  const texts = Object.entries(asFields(value)).filter(
+    (field): field is [string, string] => typeof field[1] === 'string',
+  )
+  return Object.fromEntries(texts)
 }
 
 function asNumber(value: unknown): number | undefined {

@@ -125,6 +125,26 @@ test('a change of all that is found needs the exact number, and can be undone', 
   expect(unread()).toHaveLength(1)
 })
 
+test('unread mail that no window has shown stays unread', async () => {
+  const { app, folder, query } = await mailboxWithProjects('microsoft', 1)
+  await app.ask('hydrateMailboxPage', query)
+  const { threadId = '', receivedAt = '' } = (await app.ask('mailboxPage', query))[0] ?? {}
+  const [{ conversationId = '' } = {}] = app.graph.mailbox.in(folder)
+  app.graph.mailbox.add({ subject: 'Unseen', folder, conversationId, receivedAt: '2026-03-02T10:00:00Z' })
+  const unread = () => app.graph.mailbox.in(folder).flatMap(({ isRead, subject }) => (isRead ? [] : subject))
+
+  const read = { kind: 'set-read', read: true } as const
+  await app.ask(
+    'mutateMailbox',
+    { kind: 'query', query, confirmedCount: 1, listedAt: '2026-01-01T00:00:00.000Z' },
+    read,
+  )
+  expect(unread()).toEqual(['Unseen', 'Plan 0'])
+  const newestShown = { [threadId]: receivedAt }
+  await app.ask('mutateMailbox', { kind: 'conversations', conversationIds: [threadId], newestShown }, read)
+  expect(unread()).toEqual(['Unseen'])
+})
+
 test('a label is made, found, given to a conversation and shown', async () => {
   const { app, query } = await mailboxWithProjects('google', 1)
   await app.ask('hydrateMailboxPage', query)

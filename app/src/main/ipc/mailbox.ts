@@ -3,6 +3,7 @@ import type { AccountRepo, AccountRow } from '@tolvane/core/repos/mailbox/accoun
 import type { MailboxQuery, MailboxRepo, MailLocation } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import type { MailboxCalls } from '#shared/bridge.ts'
 import type { MailboxCapabilitiesView, MailLocationView } from '#shared/views/mailbox.ts'
+import { drainWaitingMail } from '../agents/drain-agents.ts'
 import type { Services } from '../boot.ts'
 import { createMailLocation } from '../mailbox/create-location.ts'
 import { ProviderPages } from '../mailbox/provider-pages.ts'
@@ -12,12 +13,14 @@ import { NO_CAPABILITIES } from './connection.ts'
 import type { Handlers } from './handlers.ts'
 import { asConversationAction, asMailboxQuery, asMutationTarget } from './mailbox-arguments.ts'
 
-export function mailboxHandlers({ db, desktop, accounts, mailbox, session }: Services): Handlers<MailboxCalls> {
+export function mailboxHandlers(services: Services): Handlers<MailboxCalls> {
+  const { db, desktop, accounts, mailbox, session } = services
   const { operations } = session
   const pages = new ProviderPages(
     db,
     () => session.source,
     () => desktop.isOnline(),
+    () => void drainWaitingMail(services, 'sync'), // the sync will find that mail known
   )
   return {
     mailboxCapabilities: () => capabilities(session, accounts),

@@ -35,6 +35,18 @@ test('each stage says which route it runs on, and signing in makes the routes av
   expect(signedIn.map(({ available }) => available)).toEqual(stages.map(() => true))
 })
 
+test('a sign-in that waits for a closed tab is begun again by who asks for that', async () => {
+  const { tolvane, codex } = appWithCodex()
+  codex.change({ takesMs: { signIn: 3_600_000, status: 0, answer: 0 } })
+  const waiting = tolvane.connectAiProvider('codex-cli')
+  const logins = () => codex.calls().filter(({ args }) => args.join() === 'login')
+  await expect.poll(logins).toHaveLength(1)
+  codex.change({ takesMs: { signIn: 0, status: 0, answer: 0 } })
+  await tolvane.connectAiProvider('codex-cli', true)
+  expect((await waiting)[0]?.available).toBe(true)
+  expect(logins()).toHaveLength(2)
+})
+
 test('a window can start no other program', async () => {
   const { tolvane, codex } = appWithCodex()
   await expect(tolvane.connectAiProvider('claude-cli' as never)).rejects.toThrow('Unknown AI provider "claude-cli".')

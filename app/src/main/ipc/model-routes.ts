@@ -3,7 +3,7 @@ import { STAGE_LABELS } from '@tolvane/providers/routing.ts'
 import type { ModelRouteCalls } from '#shared/bridge.ts'
 import type { JevStatus } from '#shared/jev.ts'
 import type { ProviderCheckView, ProviderRoute } from '#shared/views/model-routes.ts'
-import { drainInBackground } from '../agents/drain-agents.ts'
+import { drainWaitingMail } from '../agents/drain-agents.ts'
 import { JEV_AND_CODEX } from '../agents/jev-routes.ts'
 import { QUEUE_AGENTS } from '../agents/queue-agents.ts'
 import type { Services } from '../boot.ts'
@@ -14,10 +14,11 @@ export function modelRouteHandlers(services: Services): Handlers<ModelRouteCalls
   const { providers, jev, checkBriefProvider } = services
   return {
     providerRoutes: () => providerRoutes(services),
-    connectAiProvider: async (target) => {
+    connectAiProvider: async (target, startsAgain) => {
       // It starts a program, and a window may start no other.
-      await providers.connect(asChoice(target, ['codex-cli']) ?? refuse(`Unknown AI provider "${asId(target)}".`))
-      void drainInBackground(services, 'startup') // without a model the agents left alone what had come
+      const codex = asChoice(target, ['codex-cli']) ?? refuse(`Unknown AI provider "${asId(target)}".`)
+      await providers.connect(codex, { startsAgain: startsAgain === true })
+      void drainWaitingMail(services, 'startup') // without a model the agents left alone what had come
       return providerRoutes(services)
     },
     checkAiProvider: (stage) =>

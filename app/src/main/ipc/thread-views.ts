@@ -26,18 +26,20 @@ export function toMailListItem(row: MailListRow): MailListItem {
   }
 }
 
-export function toTriageRow(row: QueueRow): TriageRow {
+export function toTriageRow({ isFromMe: _, ...row }: QueueRow): TriageRow {
   return {
     ...row,
     subject: row.subject ?? undefined,
     fromName: row.fromName ?? undefined,
     fromAddress: row.fromAddress ?? undefined,
+    latestMessageId: row.latestMessageId ?? undefined,
     lastMessageAt: row.lastMessageAt ?? undefined,
     reasoning: row.reasoning ?? undefined,
     held: row.held === 1,
     safety: row.safety === 1,
     deadlineAt: row.deadlineAt ?? undefined,
     actionId: row.actionId ?? undefined,
+    undoableActionId: row.undoableActionId ?? undefined,
     verdict: row.verdict ?? undefined,
   }
 }
@@ -56,6 +58,7 @@ export function toThreadMessage(
     preview: row.preview,
     receivedAt: row.received_at,
     isFromMe: row.is_from_me === 1,
+    isUnread: row.is_read === 0,
     hasAttachments: row.has_attachments === 1,
     attachmentText: row.attachment_text,
     webLink: row.web_link,

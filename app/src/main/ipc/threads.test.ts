@@ -170,6 +170,7 @@ test('a thread gives all its messages with their files', async () => {
     fromName: 'Ana Keller',
     hasAttachments: true,
     isFromMe: false,
+    isUnread: true,
     bodyRich: { version: 1, blocks },
     attachments: [{ id: 'a', filename: 'plan.pdf', mimeType: 'application/pdf', sizeBytes: null, isInline: false }],
   })
@@ -196,6 +197,7 @@ test('Triage lists a queue without what was only guessed to be in it', async () 
       subject: 'Contract',
       fromName: 'Ana Keller',
       fromAddress: 'ana@kestrel.example',
+      latestMessageId: 'message-3',
       messageCount: 1,
       lastMessageAt: '2026-03-02T08:30:00.000Z',
       urgencyScore: 80,

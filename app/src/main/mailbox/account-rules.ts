@@ -1,4 +1,7 @@
+import type { Db } from '@tolvane/core/db/store.ts'
 import type { MailSource } from '@tolvane/core/mail-source.ts'
+import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
+import { AccountRepo } from '@tolvane/core/repos/mailbox/accounts.ts'
 import { missingGoogleKeys, missingGraphKeys } from '../configuration/config.ts'
 
 /** What the rules read of an account. One that is older than Gmail support has no provider, and is Microsoft's. */
@@ -40,4 +43,12 @@ export function refuseCrossMailboxSend(draftAccountId: string | null, liveAccoun
   throw new Error(
     'This draft belongs to a mailbox that is no longer connected. Open the thread in that mailbox if you still want to send it.',
   )
+}
+
+/** Why the thread can't be answered, or null. The answer would leave from another address than its mail came to. */
+export function whyUnanswerable(db: Db, threadId: string): string | null {
+  const account = new AccountRepo(db).byId(new MailRepo(db).accountIdForThread(threadId) ?? '')
+  return account?.disabled_at
+    ? 'This mail belongs to a mailbox that is no longer connected. Connect that mailbox to answer it.'
+    : null
 }

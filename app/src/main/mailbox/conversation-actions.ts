@@ -1,3 +1,4 @@
+import { isAlike } from '@tolvane/core/conversation-changes.ts'
 import type {
   LocalConversationAction,
   MailboxCapabilities,
@@ -53,10 +54,28 @@ export function isDone(action: ProviderConversationAction, { isRead, locations }
   }
 }
 
+/** Whether any of the conversation lies where the action takes mail from. */
+export function isInSource(action: ProviderConversationAction, { messages }: ProviderConversationSnapshot): boolean {
+  return !('sourceRemoteId' in action) || messages.some(({ locations }) => locations.includes(action.sourceRemoteId))
+}
+
 /** Whether the message is as it was. */
 export function isRestored(before: ProviderConversationSnapshot, now: ProviderMessageState): boolean {
   const then = before.messages.find(({ messageId }) => messageId === now.messageId)
-  return then?.isRead === now.isRead && new Set(then.locations).symmetricDifference(new Set(now.locations)).size === 0
+  return then !== undefined && isAlike(then, now)
+}
+
+/**
+ * What a change covers: the conversation but for unread mail that came after the newest that the user was shown. All of it if
+ * nobody says what that was.
+ */
+export function withoutUnseen(
+  conversation: ProviderConversationSnapshot,
+  newestShown: string | undefined,
+): ProviderConversationSnapshot {
+  const shownUntil = Date.parse(newestShown ?? '')
+  const isUnseen = ({ isRead, receivedAt = '' }: ProviderMessageState) => !isRead && Date.parse(receivedAt) > shownUntil
+  return { ...conversation, messages: conversation.messages.filter((message) => !isUnseen(message)) }
 }
 
 /** For the Activity log. */

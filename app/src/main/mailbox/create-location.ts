@@ -3,6 +3,7 @@ import type { AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
 import type { MailboxRepo, MailLocation } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import { providerLabel } from '#shared/text/mailbox-labels.ts'
 import { createLocationFailure } from './location-failures.ts'
+import { reasonOf } from './provider-failures.ts'
 
 /** Makes a folder or label in the mailbox, as the mailbox knows it, and gives the one in the mirror. */
 export async function createMailLocation(
@@ -22,7 +23,7 @@ export async function createMailLocation(
   const noun = capabilities.locationModel === 'labels' ? 'label' : 'folder'
   const created = await source.createLocation(displayName).catch((error: unknown) => {
     const sentence = createLocationFailure(error, { noun, name: displayName, provider: providerLabel(source.provider) })
-    throw sentence ? new Error(sentence, { cause: error }) : error
+    throw new Error(sentence ?? reasonOf(error, source), { cause: error })
   })
   const id = mailbox.upsertLocation({ ...(await readBack(source, created)), accountId: account.id })
   const location = mailbox.locations(account.id).find((each) => each.id === id)

@@ -60,13 +60,83 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     await expect(coordinator.undo(operationId)).rejects.toThrow('That mailbox operation is not available to undo.')
   })
 
+  test.each([
+    ['and the mirror has', (connected: SyncedMailbox) => launch(connected).sync.runOnce()],
+    ['but the mirror lacks', async () => {}],
+  ])('unread mail that came after what was shown, %s, stays as it is', async (_, bringIn) => {
+    const connected = await syncedMailbox()
+    const { mailbox, accountId, threadId, repo } = connected
+    const { receivedAt = '' } = repo.browse(accountId)[0] ?? {}
+    mailbox.add({ id: 'unseen', conversationId: 'order', receivedAt: '2026-04-01T09:00:00Z' })
+    mailbox.add({ id: 'read', conversationId: 'order', receivedAt: '2026-04-02T09:00:00Z', isRead: true })
+    await bringIn(connected)
+    const before = connected.allMail()
+
+    const { coordinator, sync } = launch(connected)
+    const newestShown = { [threadId]: receivedAt }
+    const target = { kind: 'conversations', conversationIds: [threadId], newestShown } as const
+    const { operationIds } = await coordinator.apply(accountId, target, connected.archive)
+    expect(mailbox.in('inbox')).toMatchObject([{ id: 'unseen' }])
+
+    mailbox.add({ id: 'newest', conversationId: 'order' })
+    await coordinator.undo(operationIds[0] ?? '')
+    expect(connected.allMail().filter(({ id }) => id !== 'newest')).toEqual(before)
+    await sync.runOnce()
+    expect(connected.mirroredMail()).toEqual(connected.allMail())
+  })
+
+  test('of all that matches, unread mail that came after the list was read stays as it is', async () => {
+    const connected = await syncedMailbox()
+    const { mailbox, accountId } = connected
+    vi.useFakeTimers({ toFake: ['Date'] })
+    const listedAt = new Date().toISOString()
+    vi.setSystemTime(Date.now() + 1000)
+    mailbox.add({ id: 'unseen', conversationId: 'order', receivedAt: '2026-04-01T09:00:00Z' })
+    await launch(connected).sync.runOnce()
+    const target = { kind: 'query', query: {}, confirmedCount: 1, listedAt } as const
+    expect(await launch(connected).coordinator.apply(accountId, target, MARK_READ)).toMatchObject({ succeeded: 1 })
+    expect(connected.allMail().filter(({ isRead }) => !isRead)).toMatchObject([{ id: 'unseen' }])
+    expect(connected.mirroredMail()).toEqual(connected.allMail())
+  })
+
+  test('what is already so is no change that could be undone', async () => {
+    const connected = await syncedMailbox()
+    expect((await change(connected, MARK_READ)).operationIds).toHaveLength(1)
+    expect(await change(connected, MARK_READ)).toMatchObject({ succeeded: 1, failed: [], operationIds: [] })
+    connected.repo.setLocalMarkedUnread(connected.threadId, true)
+    expect((await change(connected, MARK_READ)).operationIds).toHaveLength(1)
+  })
+
+  test('a change and its undo show at once, though the provider’s lists are behind', async () => {
+    const connected = await syncedMailbox()
+    const before = connected.allMail()
+    connected.mailbox.fallBehind()
+    const { operationIds } = await change(connected, connected.archive)
+    expect(connected.allMail()).not.toEqual(before)
+    expect(connected.mirroredMail()).toEqual(connected.allMail())
+    await launch(connected).coordinator.undo(operationIds[0] ?? '')
+    expect(connected.allMail()).toEqual(before)
+    expect(connected.mirroredMail()).toEqual(before)
+  })
+
+  test('a change that was made is told as made, though the provider then refuses to be read', async () => {
+    const connected = await syncedMailbox()
+    let isBusy = false
+    connected.service.fault = ({ method }) => {
+      isBusy ||= method !== 'GET'
+      return isBusy && method === 'GET' ? { status: 429 } : null
+    }
+    expect(await change(connected, connected.archive)).toMatchObject({ succeeded: 1, failed: [] })
+    expect(connected.mirroredMail()).toEqual(connected.allMail())
+  })
+
   test('a conversation in which there is nothing to change is no success, but its operation is', async () => {
     const connected = await syncedMailbox()
     for (const id of ['question', 'reminder']) connected.mailbox.move(id, 'drafts')
     const result = await change(connected, connected.archive)
     expect(result).toMatchObject({
       succeeded: 0,
-      failed: [{ message: 'The provider did not change this conversation.' }],
+      failed: [{ message: 'The provider did not change this conversation.', notIn: expect.stringMatching(/^inbox$/i) }],
       operationIds: [expect.any(String)],
     })
     expect(connected.repo.operation(result.operationIds[0] ?? '')?.status).toBe('succeeded')

@@ -14,10 +14,18 @@ import { AccountRepo } from '@tolvane/core/repos/mailbox/accounts.ts'
 import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import { providerLabel } from '#shared/text/mailbox-labels.ts'
 import { UNDO_SECONDS } from '#shared/undo-time.ts'
-import type { MailMutationResultView, MailMutationTargetView } from '#shared/views/mailbox.ts'
-import { isDone, isRestored, requireCapability, summaryFor, toProviderAction } from './conversation-actions.ts'
+import type { FailedMutationView, MailMutationResultView, MailMutationTargetView } from '#shared/views/mailbox.ts'
+import {
+  isDone,
+  isInSource,
+  isRestored,
+  requireCapability,
+  summaryFor,
+  toProviderAction,
+  withoutUnseen,
+} from './conversation-actions.ts'
 import { canRead, MirroredConversations, type ReadableSource } from './mirrored-conversations.ts'
-import { isDefinitiveFailure, outage } from './provider-failures.ts'
+import { isDefinitiveFailure, outage, reasonOf, withReason } from './provider-failures.ts'
 import { outcomeOf } from './write-outcome.ts'
 import { type Reading, readPending, refreshInterrupted } from './write-preparation.ts'
 
@@ -40,11 +48,16 @@ interface ChangeRequest {
   readonly action: LocalConversationAction
   /** The same in the provider's ids. */
   readonly providerAction: ProviderConversationAction
+  readonly target: MailMutationTargetView
 }
 
 interface Outcome {
   readonly operationId: string
   readonly hasChanged: boolean
+  /** The provider did as asked, and all was so before: there is nothing to undo. */
+  readonly wasSoBefore: boolean
+  /** See `FailedMutationView`. */
+  readonly notIn?: string
   readonly error?: string
 }
 
@@ -79,7 +92,7 @@ export class MailboxOperationCoordinator {
     requireCapability(await source.capabilities(), action)
     this.#requirePreparation(accountId)
 
-    const request = { accountId, groupId, source, action, providerAction }
+    const request = { accountId, groupId, source, action, providerAction, target }
     if (target.kind === 'conversations') return this.#applyAll(request, [...new Set(target.conversationIds)])
     const threadIds = this.#mailbox.threadIds(accountId, target.query)
     const count = threadIds.length // mail may have come or gone since the user was asked
@@ -120,11 +133,11 @@ export class MailboxOperationCoordinator {
         : 'Only part of that mailbox action could be undone. The current provider state is shown.'
     })
     const refusal = await restoring.catch((error: unknown) => {
-      const outageNow = outage(error, providerLabel(source.provider))
-      const reason = outageNow ?? failureText(error)
+      const isOutage = outage(error, providerLabel(source.provider)) !== null
+      const reason = reasonOf(error, source)
       // A bad line must not cost the user the undo. Trying again is safe: nothing is restored over another change.
-      if (outageNow) this.#halfUndone.add(operationId)
-      this.#mailbox.updateOperation(operationId, outageNow ? 'partial' : 'failed', { error: reason })
+      if (isOutage) this.#halfUndone.add(operationId)
+      this.#mailbox.updateOperation(operationId, isOutage ? 'partial' : 'failed', { error: reason })
       throw new Error(reason, { cause: error })
     })
     if (refusal !== null) throw new Error(refusal)
@@ -153,7 +166,7 @@ export class MailboxOperationCoordinator {
   async #applyAll(request: ChangeRequest, threadIds: readonly string[]): Promise<MailMutationResultView> {
     const { groupId } = request
     const operationIds: string[] = []
-    const failed: { threadId: string; message: string }[] = []
+    const failed: FailedMutationView[] = []
     let succeeded = 0
     let cancelled = 0
     await mapBounded(threadIds, CONCURRENCY, async (threadId) => {
@@ -163,11 +176,11 @@ export class MailboxOperationCoordinator {
       }
       try {
         const outcome = await this.#conversations.withLock(threadId, () => this.#applyOne(request, threadId))
-        const { operationId, hasChanged, error } = outcome
+        const { operationId, hasChanged, wasSoBefore, notIn, error } = outcome
         // One that failed can't be undone, and its refusal would end the undo of the others.
-        if (hasChanged || !error) operationIds.push(operationId)
+        if ((hasChanged || !error) && !wasSoBefore) operationIds.push(operationId)
         if (hasChanged) succeeded++
-        else failed.push({ threadId, message: error ?? 'The provider did not change this conversation.' })
+        else failed.push({ threadId, message: error ?? 'The provider did not change this conversation.', notIn })
       } catch (error) {
         failed.push({ threadId, message: failureText(error) })
       }
@@ -178,15 +191,14 @@ export class MailboxOperationCoordinator {
   }
 
   async #applyOne(
-    { accountId, groupId, source, action, providerAction }: ChangeRequest,
+    { accountId, groupId, source, action, providerAction, target }: ChangeRequest,
     threadId: string,
   ): Promise<Outcome> {
     if (!canChange(source)) throw new Error('Mailbox management is not implemented for this provider.')
     const known = this.#mailbox.conversation(threadId)
     if (known?.accountId !== accountId) throw new Error('That conversation is not in the connected mailbox.')
-    const before = await source.fetchConversation(known).catch((error: unknown) => {
-      throw new Error(reasonOf(error, source), { cause: error })
-    })
+    const whole = await withReason(source, source.fetchConversation(known))
+    const before = withoutUnseen(whole, this.#newestShown(target, threadId))
     const operationId = this.#mailbox.beginOperation({ accountId, groupId, kind: action.kind, target: action, before })
     try {
       const result = await outcomeOf({
@@ -202,7 +214,13 @@ export class MailboxOperationCoordinator {
       const error = failuresText(result, source)
       const actionId = recordChange(this.#options.journal, { operationId, threadId, action, result })
       this.#mailbox.updateOperation(operationId, statusOf(result), { error, actionId })
-      return { operationId, hasChanged: result.succeeded.length > 0, error }
+      const hasChanged = result.succeeded.length > 0
+      const wasSoBefore =
+        hasChanged &&
+        before.localMarkedUnread === after.localMarkedUnread &&
+        before.messages.every((message) => isRestored(after, message))
+      const notIn = isInSource(providerAction, whole) ? undefined : this.#sourceName(accountId, action)
+      return { operationId, hasChanged, wasSoBefore, notIn, error }
     } catch (error) {
       const message = reasonOf(error, source)
       const isRefused = isDefinitiveFailure(error)
@@ -213,6 +231,18 @@ export class MailboxOperationCoordinator {
         { cause: error },
       )
     }
+  }
+
+  #sourceName(accountId: string, action: LocalConversationAction): string | undefined {
+    const sourceId = 'sourceLocationId' in action ? action.sourceLocationId : null
+    return this.#mailbox.locations(accountId).find(({ id }) => id === sourceId)?.displayName
+  }
+
+  /** When the newest mail came that the user was shown of the conversation. Undefined if the window doesn't say. */
+  #newestShown(target: MailMutationTargetView, threadId: string): string | undefined {
+    if (target.kind === 'conversations') return target.newestShown?.[threadId]
+    // Few of these were ever drawn. The list stands for what the mirror held when it was read.
+    return target.listedAt === undefined ? undefined : this.#mailbox.newestMailAt(threadId, target.listedAt)
   }
 
   #undoable(operationId: string): { before: ProviderConversationSnapshot; after: ProviderConversationSnapshot } {
@@ -267,9 +297,10 @@ async function leftByUndo(
   after: ProviderConversationSnapshot,
 ): Promise<ProviderConversationSnapshot> {
   const now = await source.fetchConversation(after)
-  const isOwnWork =
-    now.messages.length === after.messages.length &&
-    now.messages.every((message) => isRestored(before, message) || isRestored(after, message))
+  const covered = new Set(before.messages.map(({ messageId }) => messageId))
+  const isOwnWork = now.messages.every(
+    (message) => !covered.has(message.messageId) || isRestored(before, message) || isRestored(after, message),
+  )
   return isOwnWork ? now : after
 }
 
@@ -277,11 +308,6 @@ async function leftByUndo(
 function statusOf({ succeeded, failed }: ConversationActionResult): 'succeeded' | 'partial' | 'failed' {
   if (failed.length === 0) return 'succeeded'
   return succeeded.length > 0 ? 'partial' : 'failed'
-}
-
-/** As the user reads it. */
-function reasonOf(failure: unknown, { provider }: MailSource): string {
-  return outage(failure, providerLabel(provider)) ?? failureText(failure)
 }
 
 /** Each reason once: one bad connection fails all messages of a conversation. */

@@ -1,4 +1,8 @@
+import { failureText } from '@tolvane/core/failure-text.ts'
 import { NoAnswerError, NotSignedInError } from '@tolvane/core/mail-errors.ts'
+import type { MailSource } from '@tolvane/core/mail-source.ts'
+import type { ProviderRefusal } from '@tolvane/core/provider-requests.ts'
+import { providerLabel } from '#shared/text/mailbox-labels.ts'
 
 /** The provider turned the request down, so nothing was done. Without an answer, or with 408, it may have been. */
 export function isDefinitiveFailure(failure: unknown): boolean {
@@ -37,6 +41,28 @@ export function outage(failure: unknown, providerName: string): string | null {
   if (hasNoConnection(failure)) return noConnection(providerName)
   const status = statusOf(failure)
   return status === 429 || status >= 500 ? `${providerName} is not available right now (error ${status}).` : null
+}
+
+/** Why the provider did not do as asked, for the user. */
+export function reasonOf(failure: unknown, { provider }: Pick<MailSource, 'provider'>): string {
+  const name = providerLabel(provider)
+  return outage(failure, name) ?? (isRefusal(failure) ? refusalText(failure, name) : failureText(failure))
+}
+
+function refusalText({ status, detail }: ProviderRefusal, providerName: string): string {
+  const refusal = `${providerName} refused that (error ${status})`
+  return detail === '' ? `${refusal}.` : `${refusal}: ${detail}`
+}
+
+/** Passes the provider's answer on. Its failure becomes one that the user can read. */
+export function withReason<Answer>(source: Pick<MailSource, 'provider'>, answer: Promise<Answer>): Promise<Answer> {
+  return answer.catch((error: unknown) => {
+    throw new Error(reasonOf(error, source), { cause: error })
+  })
+}
+
+export function isRefusal(failure: unknown): failure is ProviderRefusal {
+  return failure instanceof Error && 'detail' in failure
 }
 
 /** The HTTP status of the provider's answer, or NaN without one. */

@@ -1,11 +1,13 @@
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { MailSource } from '@tolvane/core/mail-source.ts'
+import { reviewHorizon } from '@tolvane/core/repos/mail/mail.ts'
 import { AccountRepo, type AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
 import { type MailboxQuery, MailboxRepo, type ProviderList } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import { inBackground } from '@tolvane/core/request-gate.ts'
 import type { MailboxHydrationView } from '#shared/views/mailbox.ts'
 import { isWholeHistory } from '#shared/whole-history.ts'
 import { Discovery } from './discovery.ts'
+import { withReason } from './provider-failures.ts'
 import { type BrowsableSource, type ListPlace, NEWEST, readListPage } from './read-list-page.ts'
 
 /** On a page of the screen's list, unless it says otherwise. */
@@ -38,16 +40,19 @@ export class ProviderPages {
   readonly #discovery: Discovery
   readonly #source: () => MailSource | null
   readonly #isOnline: () => boolean
+  readonly #onMail: () => void
   readonly #visits = new Map<string, Visit>()
   /** The page that is being fetched of each list. */
   readonly #running = new Map<string, Promise<PageNews>>()
 
-  constructor(db: Db, source: () => MailSource | null, isOnline: () => boolean) {
+  /** `onMail` is told of each page that brought some, and reaches into the weeks whose mail the agents take up. */
+  constructor(db: Db, source: () => MailSource | null, isOnline: () => boolean, onMail = () => {}) {
     this.#db = db
     this.#mailbox = new MailboxRepo(db)
     this.#discovery = new Discovery(db)
     this.#source = source
     this.#isOnline = isOnline
+    this.#onMail = onMail
   }
 
   /** Fetches the next page. Whoever asks for the same list meanwhile gets the same page. */
@@ -98,8 +103,9 @@ export class ProviderPages {
     visit.isOver ||= this.#isDiscarding(account, list) || (wholeAt !== null && this.#isFollowed(source, account, list))
     if (visit.isOver) return { added: 0, removed: 0 }
     const mailbox = { db: this.#db, source, account, discovery: this.#discovery }
-    const { added, removed, isCostly, next } = await readListPage(mailbox, list, visit.place)
+    const { added, removed, isCostly, next } = await withReason(source, readListPage(mailbox, list, visit.place))
     const { cursor = '', reachesTo } = next
+    if (added > 0 && visit.place.reachesTo > reviewHorizon()) this.#onMail()
     const isOldNews = added === 0 && wholeAt !== null && reachesTo < wholeAt
     Object.assign(visit, { place: next, isCostly, hasMetKnown: isOldNews && !visit.isThorough })
     visit.isOver = cursor === '' || visit.pastCursors.has(cursor)

@@ -55,10 +55,11 @@ export async function readListPage(mailbox: ListedMailbox, list: ProviderList, f
     cursor: from.cursor,
     pageSize: PAGE_SIZE,
   }
+  const askedAt = new Date()
   const { messages, unread = [], nextCursor, ...page } = await source.browsePage(request, context)
   const added = messages.filter(({ id }) => !context.isMirrored?.(id)).length
   await discovery.knowPlacesOf(messages, source, account.id)
-  await storeMail(db, account.id, messages, [], () => new MailRechecks(db).add(account.id, unread))
+  await storeMail(db, account.id, { messages, askedAt }, () => new MailRechecks(db).add(account.id, unread))
 
   const lastIds = page.listed ?? messages.map(({ id }) => id)
   const reachesTo = mirror.oldestOf(account.id, lastIds) ?? from.reachesTo

@@ -43,7 +43,7 @@ export async function recheck(
   await mapBounded(remoteIds, CONCURRENCY, async (id) => {
     try {
       // What the mirror holds may lack its files.
-      found.push(...(await source.fetchMessages([id], { ...context, isMirrored: undefined })))
+      found.push(...(await source.fetchMessages([id], { ...context, hasText: undefined })))
       answeredIds.push(id)
     } catch (error) {
       if (error instanceof NotSignedInError) throw error
@@ -53,5 +53,7 @@ export async function recheck(
   })
   const foundIds = new Set(found.map(({ id }) => id))
   const goneIds = answeredIds.filter((id) => !foundIds.has(id))
-  return storeMail(db, accountId, found, goneIds, () => rechecks.settle(accountId, answeredIds))
+  return storeMail(db, accountId, { messages: found, removedIds: goneIds }, () =>
+    rechecks.settle(accountId, answeredIds),
+  )
 }

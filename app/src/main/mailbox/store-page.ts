@@ -23,24 +23,30 @@ export async function storePage(db: Db, accountId: string, page: SyncPage): Prom
   for (const listing of listingsOf(db, accountId, page)) await doubtUnlisted(db, listing)
   await breath() // the source has just made text of the page's mail
   const removedIds = page.removed.map(({ id }) => id)
-  return storeMail(db, accountId, page.upserts, removedIds, () => {
+  return storeMail(db, accountId, { messages: page.upserts, removedIds }, () => {
     new MailRechecks(db).add(accountId, page.unread ?? [])
     saveCursor(db, accountId, page)
   })
+}
+
+export interface ToldMail {
+  readonly messages: readonly MessageInput[]
+  readonly removedIds?: readonly string[]
+  /** When the provider was asked, if nobody tells later what has changed meanwhile. */
+  readonly askedAt?: Date
 }
 
 /** Step by step, and last of all, at once, what is gone and whatever must not be written before its mail. */
 export async function storeMail(
   db: Db,
   accountId: string,
-  messages: readonly MessageInput[],
-  removedIds: readonly string[],
-  writeLast: () => void = () => {},
+  { messages, removedIds = [], askedAt }: ToldMail,
+  writeLast: () => void,
 ): Promise<StoredMail> {
   const mirror = new MailMirror(db)
   let news = 0
   for (let start = 0; start < messages.length; start += STORED_AT_ONCE) {
-    news += mirror.upsertMessages(messages.slice(start, start + STORED_AT_ONCE))
+    news += mirror.upsertMessages(messages.slice(start, start + STORED_AT_ONCE), askedAt)
     await breath() // the store tidies up after new mail
   }
   const removed = db.transaction(() => {

@@ -1,5 +1,6 @@
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { SyncContext } from '@tolvane/core/mail-source.ts'
+import { MailMirror } from '@tolvane/core/repos/mail/mail-mirror.ts'
 import { AccountRepo, type AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
 import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 
@@ -11,5 +12,14 @@ export function syncContext(
 ): SyncContext {
   const myAddresses = new Set(new AccountRepo(db).all().map((account) => account.email.toLowerCase()))
   const sentFolderId = new MailboxRepo(db).locationByRole(id, 'sentitems')?.remoteId
-  return { accountId: id, mailbox: email, myAddresses, sentFolderId, isMirrored }
+  const mirror = new MailMirror(db)
+  return {
+    accountId: id,
+    mailbox: email,
+    myAddresses,
+    sentFolderId,
+    isMirrored,
+    hasText: (messageId) => mirror.hasText(id, messageId),
+    isKnownConversation: (threadId) => mirror.knowsConversation(id, threadId),
+  }
 }

@@ -250,7 +250,7 @@ test('a page that can not be stored leaves neither its mail nor its cursor, and 
   const { sync } = launch(connected)
 
   expect(await sync.runOnce()).toBeNull()
-  expect(seen).toEqual([{ upserted: 0, folder: 'Archive' }, null, { upserted: 1, folder: 'Archive' }])
+  expect(seen).toEqual([{ upserted: 0, folder: 'Sent Items' }, null, { upserted: 1, folder: 'Archive' }])
   expect(sync.status).toMatchObject({
     running: false,
     progress: undefined,

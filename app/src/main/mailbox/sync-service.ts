@@ -158,7 +158,8 @@ export class SyncService {
   /** False when it was stopped before it had read everything. */
   async #read(account: AccountRow, folders: readonly FolderRow[], tally: PassTally, startedAt: Date): Promise<boolean> {
     const { db, source } = this.#options
-    const scopes = source.cursorScope === 'account' ? [accountScope(account, folders)] : folders.map(folderScope)
+    const scopes =
+      source.cursorScope === 'account' ? [accountScope(account, folders)] : sentFirst(folders).map(folderScope)
     const mirror = new MailMirror(db)
     const context = syncContext(db, account, (id) => mirror.holds(account.id, id))
     if (scopes[0]) this.#progress = { upserted: 0, folder: scopes[0].label }
@@ -204,6 +205,12 @@ export class SyncService {
 
 function accountScope({ email, sync_cursor }: AccountRow, folders: readonly FolderRow[]): SyncScope {
   return { scope: ACCOUNT_SCOPE, label: email, cursor: sync_cursor || undefined, folders: folders.map(({ id }) => id) }
+}
+
+/** By their copy under Sent the user's own mails are known when they also come back from a list. */
+function sentFirst(folders: readonly FolderRow[]): FolderRow[] {
+  const isSent = ({ well_known }: FolderRow) => well_known === 'sentitems'
+  return [...folders.filter(isSent), ...folders.filter((folder) => !isSent(folder))]
 }
 
 function folderScope({ id, display_name, delta_link }: FolderRow): SyncScope {

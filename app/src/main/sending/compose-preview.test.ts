@@ -1,7 +1,7 @@
 import { richMessageBody } from '@tolvane/core/text/rich-message.ts'
 import { expect, test } from 'vitest'
 import { composePreviewView } from './compose-preview.ts'
-import { ownText, type QuoteSourceRow } from './quote.ts'
+import type { QuoteSourceRow } from './quote.ts'
 
 const source: QuoteSourceRow = {
   from_name: 'Ana',
@@ -47,11 +47,4 @@ test('the excerpt comes from the formatted text when there is no plain one', () 
     quoteHeader: expect.stringContaining('wrote:'),
     quoteExcerpt: null,
   })
-})
-
-test('a forward that was pasted into the text is not sent a second time', () => {
-  const body = 'See below.\n\n---------- Forwarded message ----------\nFrom: Ana\n\nHow much?'
-  expect(ownText('forward', body)).toBe('See below.')
-  expect(ownText('forward', 'See below.\n')).toBe('See below.\n')
-  expect(ownText('reply', body)).toBe(body)
 })

@@ -1,4 +1,5 @@
 import type { MailSource } from '@tolvane/core/mail-source.ts'
+import { SEND_UNDO_MS } from '@tolvane/core/repos/compose/compose.ts'
 import type { ComposeDraft } from '@tolvane/core/repos/compose/compose-draft.ts'
 import type { Fault } from '@tolvane/testkit/loopback-service.ts'
 import { expect, test } from 'vitest'
@@ -11,7 +12,7 @@ type App = Awaited<ReturnType<typeof composingApp>>
 
 /** The draft after its time for Undo, once nothing more happens to it. */
 async function outcome({ clock, compose }: App, { id }: ComposeDraft): Promise<ComposeDraft> {
-  await clock.advance(5_000)
+  await clock.advance(SEND_UNDO_MS)
   await expect.poll(() => compose.mustById(id).state, { interval: 1 }).not.toBe('sending')
   return compose.mustById(id)
 }
@@ -88,7 +89,7 @@ test.each([1, 60_000])('a clock that is set back by %d ms delays the mail and no
   const app = await composingApp('google')
   const queued = app.pressSend(app.write())
   app.clock.set(new Date(app.clock.now().getTime() - backMs))
-  await app.clock.advance(5_000 + backMs - 1)
+  await app.clock.advance(SEND_UNDO_MS + backMs - 1)
   expect(app.compose.mustById(queued.id).state).toBe('queued')
   expect((await outcome(app, queued)).state).toBe('sent')
   expect(app.mailbox.deliveries).toHaveLength(1)
@@ -185,7 +186,7 @@ test.each(PROVIDERS)(
       return new Promise<never>(() => {}) // the application ends before it can store the answer
     }
     const begun = app.pressSend(app.write())
-    await app.clock.advance(5_000)
+    await app.clock.advance(SEND_UNDO_MS)
     await expect.poll(() => app.mailbox.deliveries, { interval: 1 }).toHaveLength(1)
     const waiting = app.pressSend(app.write())
 
@@ -206,8 +207,8 @@ test('a mail that was sent stays sent when nobody can look into Sent, and its fi
 })
 
 /** A draft whose send may have failed. */
-async function unresolvedSend() {
-  const app = await composingApp('google')
+async function unresolvedSend(provider: (typeof PROVIDERS)[number] = 'google') {
+  const app = await composingApp(provider)
   const draft = app.write()
   app.service.fault = ({ path }) => (path.endsWith('/send') ? 'answer lost' : null)
   app.pressSend(draft)
@@ -239,6 +240,22 @@ test.each([true, false])(
   },
 )
 
+test.each([
+  ['microsoft', 'Outlook'],
+  ['google', 'Gmail'],
+] as const)('a retry that never leaves %s leads back to the try that did', async (provider, name) => {
+  const { app, unresolved } = await unresolvedSend(provider)
+  app.service.fault = () => 'no answer'
+  app.pressSend(unresolved)
+  expect(await outcome(app, unresolved)).toMatchObject({
+    state: 'send_unknown',
+    lastError: `${unresolved.lastError} The last retry did not leave: There is no connection to ${name}.`,
+  })
+  app.service.fault = () => null
+  expect((await app.sender.recheckComposeSend(unresolved.id)).state).toBe('sent')
+  expect(app.mailbox.deliveries).toHaveLength(1)
+})
+
 test('a look into Sent says nothing about a later attempt', async () => {
   const { app, unresolved } = await unresolvedSend()
   const found = Promise.withResolvers<null | { status: 'sent'; remoteMessageId: string }>()
@@ -253,6 +270,10 @@ test('Sent is only looked into for a reason, and when it can be', async () => {
   const { app, unresolved } = await unresolvedSend()
   const refusal = (id: string) => app.sender.recheckComposeSend(id).catch((error) => error.message)
   expect(await refusal(app.write().id)).toBe('Only an unresolved send attempt can be checked in Sent.')
+  const { accounts } = app
+  accounts.disableAllExcept(accounts.connect({ email: 'other@example.com' }).id)
+  expect(await refusal(unresolved.id)).toBe('This draft belongs to a mailbox that is no longer connected.')
+  accounts.disableAllExcept(accounts.connect({ email: app.mailbox.address }).id)
   app.outside.isOnline = false
   expect(await refusal(unresolved.id)).toBe('Recheck Sent is unavailable offline. Nothing was sent or retried.')
   app.outside.isOnline = true

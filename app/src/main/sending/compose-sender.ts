@@ -7,6 +7,7 @@ import { CLOSED_BEFORE_SENT, ComposeRepo, SEND_UNDO_MS } from '@tolvane/core/rep
 import type { ComposeDraft } from '@tolvane/core/repos/compose/compose-draft.ts'
 import { AccountRepo } from '@tolvane/core/repos/mailbox/accounts.ts'
 import { providerLabel } from '#shared/text/mailbox-labels.ts'
+import { withReason } from '../mailbox/provider-failures.ts'
 import { prepareMessage } from './prepare-message.ts'
 import { beforeProviderSend, sendFailureOutcome } from './send-outcome.ts'
 
@@ -21,8 +22,8 @@ export interface ComposeSenderOptions {
 
 interface Attempt {
   readonly draft: ComposeDraft
-  /** The last attempt to send the very same mail. */
-  readonly earlierId: string | null
+  /** The draft as it waited, which names the last attempt to send the very same mail, and the doubt about that. */
+  readonly queued: ComposeDraft
 }
 
 const SENT_EARLIER =
@@ -86,16 +87,17 @@ export class ComposeSender {
 
   /** Asks the mailbox about a mail whose send may have failed. Unless that knows, the draft stays as it is. */
   async recheckComposeSend(draftId: string): Promise<ComposeDraft> {
-    const { state, sendAttemptId, providerMessageId } = this.#compose.mustById(draftId)
+    const { accountId, state, sendAttemptId, providerMessageId } = this.#compose.mustById(draftId)
     if (state !== 'send_unknown' || !sendAttemptId) {
       throw new Error('Only an unresolved send attempt can be checked in Sent.')
     }
+    this.#mustBeConnected(accountId)
     if (!this.#options.isOnline()) {
       throw new Error('Recheck Sent is unavailable offline. Nothing was sent or retried.')
     }
     const source = this.#options.source()
     if (!source?.findSentAttempt) throw new Error('This provider cannot reconcile Sent attempts yet.')
-    const found = await source.findSentAttempt(sendAttemptId, providerMessageId ?? undefined)
+    const found = await withReason(source, source.findSentAttempt(sendAttemptId, providerMessageId ?? undefined))
     switch (found?.status) {
       case 'sent':
         return this.#compose.markSent(draftId, sendAttemptId, found.remoteMessageId)
@@ -111,8 +113,7 @@ export class ComposeSender {
     const draft = this.#compose.byId(draftId)
     if (draft?.state !== 'queued') return null
     if (this.#timeLeftMs(draft) <= 0) {
-      const claimed = this.#compose.claimSend(draftId, this.#clock.now().getTime())
-      return { draft: claimed, earlierId: draft.sendAttemptId }
+      return { draft: this.#compose.claimSend(draftId, this.#clock.now().getTime()), queued: draft }
     }
     this.#scheduleComposeSend(draft)
     return null
@@ -139,28 +140,32 @@ export class ComposeSender {
     try {
       await this.#deliver(attempt)
     } catch (error) {
-      const account = new AccountRepo(this.#options.db).byId(attempt.draft.accountId)
-      const { message, uncertain } = sendFailureOutcome(error, providerLabel(account?.provider))
-      this.#compose.markSendFailed(attempt.draft.id, message, uncertain)
+      const { id, accountId, lastError: doubt } = attempt.queued
+      const account = new AccountRepo(this.#options.db).byId(accountId)
+      const { message, uncertain } = sendFailureOutcome(error, providerLabel(account?.provider), doubt !== null)
+      this.#compose.markSendFailed(id, message, uncertain, attempt.queued)
     }
   }
 
-  async #deliver({ draft, earlierId }: Attempt): Promise<void> {
+  async #deliver({ draft, queued }: Attempt): Promise<void> {
     const { db } = this.#options
-    if (new AccountRepo(db).primary()?.id !== draft.accountId) {
-      throw new NotSentError('This draft belongs to a mailbox that is no longer connected.')
-    }
+    this.#mustBeConnected(draft.accountId)
     const source = this.#options.source()
     if (!source?.send) throw new NotSentError('Sending is not available for this mailbox.')
     const message = await beforeProviderSend(() => prepareMessage(db, draft, source))
     const keepDraft = (remoteDraft: string | null) =>
       this.#compose.keepRemoteDraft(draft.id, draft.sendAttemptId, remoteDraft)
     const sent = await source.send(message, keepDraft)
-    if (sent.earlierAttemptId !== undefined && sent.earlierAttemptId !== earlierId) {
+    if (sent.earlierAttemptId !== undefined && sent.earlierAttemptId !== queued.sendAttemptId) {
       keepDraft(null)
       throw new NotSentError(SENT_EARLIER)
     }
     this.#markSent(draft, sent, sent.isFiled ? sent : await foundInSent(source, draft.sendAttemptId))
+  }
+
+  #mustBeConnected(accountId: string): void {
+    if (new AccountRepo(this.#options.db).primary()?.id === accountId) return
+    throw new NotSentError('This draft belongs to a mailbox that is no longer connected.')
   }
 
   #markSent(draft: ComposeDraft, sent: ProviderSendResult, inSent: ProviderSendResult | null): void {

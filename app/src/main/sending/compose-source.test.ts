@@ -43,6 +43,11 @@ test('a named mail that was deleted has no substitute, but a draft that was save
   expect(composeSource(db, 't', 'unsent')?.id).toBe('follow-up')
 })
 
+test('a named draft stands for the mail that was there with it, not for one that has come since', () => {
+  mail('unseen', '12:00:00Z')
+  expect(composeSource(db, 't', 'unsent')?.id).toBe('follow-up')
+})
+
 test('of two messages of one moment the later stored is the newest', () => {
   mail('twin', '10:00:00Z')
   expect(composeSource(db, 't')?.id).toBe('twin')

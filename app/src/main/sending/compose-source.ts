@@ -33,8 +33,8 @@ const IN_DRAFTS = `
 
 /**
  * The one answer to what a draft answers or forwards: take everything from this row, its id included. Without a named
- * message it is the thread's newest. A named message that has left the mailbox has no substitute, but a draft has: lists
- * name a conversation by its newest message, which may be one.
+ * message it is the thread's newest. A named message that has left the mailbox has no substitute, but a draft has, since lists
+ * name a conversation by its newest message: the mail that was there with it.
  */
 export function composeSource(
   db: Db,
@@ -49,7 +49,7 @@ export function composeSource(
      WHERE id = ? AND thread_id = ?
   `)
   const named = find.get(namedMessageId, threadId)
-  if (named?.in_drafts) return newestMail(db, threadId)
+  if (named?.in_drafts) return newestMail(db, threadId, named.received_at)
   return named && !named.is_deleted ? named : null
 }
 
@@ -58,22 +58,16 @@ export function composeSource(
  * the draft answers.
  */
 export function sourceAt(db: Db, threadId: string, writtenAt: string): string | null {
+  return newestMail(db, threadId, writtenAt)?.id ?? null
+}
+
+function newestMail(db: Db, threadId: string, until = '9999-12-31'): ComposeSourceRow | null {
   // Compared as times, since not every provider counts milliseconds. As texts, "00Z" comes after "00.500Z".
-  const newest = db.prepare<[string, string], string>(`
-    SELECT id FROM message
+  const newest = db.prepare<[string, string], ComposeSourceRow>(`
+    SELECT ${COLUMNS} FROM message
      WHERE thread_id = ? AND deleted_at IS NULL AND NOT ${IN_DRAFTS} AND julianday(received_at) <= julianday(?)
      ORDER BY received_at DESC, rowid DESC
      LIMIT 1
   `)
-  return newest.pluck().get(threadId, writtenAt) ?? null
-}
-
-function newestMail(db: Db, threadId: string): ComposeSourceRow | null {
-  const newest = db.prepare<[string], ComposeSourceRow>(`
-    SELECT ${COLUMNS} FROM message
-     WHERE thread_id = ? AND deleted_at IS NULL AND NOT ${IN_DRAFTS}
-     ORDER BY received_at DESC, rowid DESC
-     LIMIT 1
-  `)
-  return newest.get(threadId) ?? null
+  return newest.get(threadId, until) ?? null
 }

@@ -59,8 +59,11 @@ test.each<[string, (app: App, id: string) => unknown]>([
   expect(app.service.requests).toHaveLength(requests)
 })
 
-test.each<[string | RegExp, (app: App, id: string) => unknown]>([
-  [/^Graph 404 /, ({ service }) => (service.fault = () => ({ status: 404 }))],
+test.each<[string, (app: App, id: string) => unknown]>([
+  [
+    'Outlook refused that (error 404): The service was told to refuse this request.',
+    ({ service }) => (service.fault = () => ({ status: 404 })),
+  ],
   [
     'Attachments may total at most 20 MiB per draft.',
     ({ source }) => (source.fetchAttachment = async () => new Uint8Array(20 * 1024 * 1024 + 1)),

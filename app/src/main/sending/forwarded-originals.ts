@@ -7,6 +7,7 @@ import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
 import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import { plainFilename } from '#shared/text/file-names.ts'
 import type { SaveComposeDraftRequest } from '#shared/views/compose.ts'
+import { withReason } from '../mailbox/provider-failures.ts'
 import { type ComposeSourceRow, composeSource } from './compose-source.ts'
 
 export interface DraftStore {
@@ -65,14 +66,17 @@ async function originalsOf(
   const fetchAttachment = mailSource.fetchAttachment.bind(mailSource)
   const messageId = remoteIdOf(original, db)
   const files = new MailRepo(db).messageAttachments(original.id).filter((file) => file.is_inline === 0)
-  return Promise.all(
-    files.map(async ({ provider_attachment_id, filename, mime_type }) => ({
-      source: 'forwarded',
+  const copies = files.map(async ({ provider_attachment_id, filename, mime_type }) => {
+    const content = await withReason(mailSource, fetchAttachment(messageId, provider_attachment_id))
+    return {
+      source: 'forwarded' as const,
       filename: plainFilename(filename).trim() || 'attachment', // the sender named it, and the user can't mend that
       ...(mime_type && { mimeType: mime_type }),
-      content: await fetchAttachment(messageId, provider_attachment_id),
-    })),
-  )
+      content,
+    }
+  })
+  // The provider itself passes links on.
+  return (await Promise.all(copies)).flatMap(({ content, ...copy }) => (content ? [{ ...copy, content }] : []))
 }
 
 function remoteIdOf({ id, thread_id }: ComposeSourceRow, db: Db): string {

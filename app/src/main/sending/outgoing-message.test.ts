@@ -12,7 +12,7 @@ const source: ComposeSourceRow = {
   to_json: '[]',
   cc_json: '[{"address":"cem@example.com"}]',
   subject: 'Offer',
-  body_text: 'How much?\n\nAna',
+  body_text: 'Question: how much?\n\nAna',
   body_rich_json: null,
   received_at: '2026-03-02T08:30:00Z',
   is_from_me: 0,
@@ -27,6 +27,16 @@ const message = (messageId: string): ProviderMessageState => ({
   locations: [],
 })
 
+/** Of the question, as somebody pasted it. */
+const COPY = `---------- Forwarded message ----------
+From: Ana <ana@example.com>
+Date: Mon, Mar 2, 2026 at 5:30 PM
+Subject: Offer
+
+Question: how much?
+
+Ana`
+
 const input = (mode: ComposeMode) => ({
   draft: {
     mode,
@@ -34,7 +44,7 @@ const input = (mode: ComposeMode) => ({
     cc: [],
     bcc: [],
     subject: 'Re: Offer',
-    bodyText: 'Ten.\n\n---------- Forwarded message ----------\npasted',
+    bodyText: `Ten.\n\n${COPY}`,
     sendAttemptId: 'attempt',
     providerMessageId: null,
   },
@@ -69,7 +79,7 @@ test.each(['reply', 'reply_all', 'nudge'] as const)(
       replyToMessageId: 'remote question',
       inReplyTo: '<question@example.com>',
     })
-    expect(body?.text).toMatch(/\n\nMe\n\nOn .* wrote:\n> How much\?\n>\n> Ana$/)
+    expect(body?.text).toMatch(/\n\nMe\n\nOn .* wrote:\n> Question: how much\?\n>\n> Ana$/)
     expect(body?.ownHtml).not.toContain('wrote:')
   },
 )
@@ -80,7 +90,26 @@ test('a forward carries the message once and answers nobody', () => {
   expect(sent).not.toHaveProperty('inReplyTo')
   expect(body?.text).toMatch(/^Ten\.\n\nMe\n\n-+ Forwarded message -+\nFrom: Ana <ana@example\.com>\n/)
   expect(body?.html.match(/Forwarded message/g)).toHaveLength(1)
-  expect(body?.html).not.toContain('pasted')
+  expect(body?.html.match(/how much\?/g)).toHaveLength(1)
+})
+
+test('a copy need not have the same lines at its head', () => {
+  const { draft, ...forward } = input('forward')
+  const copy = COPY.replace(/ <.*|\nDate: .*/g, '').replaceAll('\n', '\r\n')
+  const bodyText = `See below.\r\n\r\n${copy}`
+  expect(buildOutgoingMessage({ ...forward, draft: { ...draft, bodyText } }).bodyText).toBe('See below.')
+})
+
+test.each([
+  ['a copy of another message', COPY.replace('how much?', 'how many?')],
+  ['words below the copy', `${COPY}\n\nThe price is too high.`],
+  ['words in the copy', COPY.replace('Offer\n', 'Offer\n\nI marked the price.\n')],
+  ['the line alone', 'See the ---------- Forwarded message ---------- below'],
+])('a forward keeps %s', (_, bodyText) => {
+  const { draft, ...forward } = input('forward')
+  expect(buildOutgoingMessage({ ...forward, draft: { ...draft, bodyText } }).bodyText).toBe(bodyText)
+  const withCopy = { ...draft, bodyText: `${bodyText}\n\n${COPY}\n` }
+  expect(buildOutgoingMessage({ ...forward, draft: withCopy }).bodyText).toBe(bodyText)
 })
 
 test('what is not known is left out', () => {

@@ -28,7 +28,8 @@ export function buildOutgoingMessage(input: OutgoingMessageInput): OutgoingMessa
   const { draft, from, source, conversation, signature, attachments } = input
   const { mode, to, cc, bcc, subject, sendAttemptId, providerMessageId } = draft
   const answered = source && conversation?.messages.find(({ messageId }) => messageId === source.id)
-  const bodyText = ownText(mode, draft.bodyText)
+  const quote = outgoingQuote(mode, source)
+  const bodyText = ownText(mode, draft.bodyText, quote)
   return {
     mode,
     from,
@@ -37,7 +38,7 @@ export function buildOutgoingMessage(input: OutgoingMessageInput): OutgoingMessa
     bcc,
     subject,
     bodyText,
-    body: buildOutgoingBody({ bodyText, signature, mode, quote: outgoingQuote(mode, source) }),
+    body: buildOutgoingBody({ bodyText, signature, mode, quote }),
     attachments,
     ...(sendAttemptId && { attemptId: sendAttemptId }),
     ...(providerMessageId && { remoteDraft: providerMessageId }),

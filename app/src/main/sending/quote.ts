@@ -1,5 +1,6 @@
 import type { ComposeMode } from '@tolvane/core/mail-source.ts'
 import { parseComposeAddresses } from '@tolvane/core/repos/compose/compose-addresses.ts'
+import { quotedText } from '@tolvane/core/text/outgoing-html.ts'
 import { FORWARD_MARKER, type QuotedMessage } from '@tolvane/core/text/quoted-message.ts'
 import { richMessageBodyFromJson } from '@tolvane/core/text/rich-message-stored.ts'
 import type { ComposeSourceRow } from './compose-source.ts'
@@ -27,10 +28,22 @@ export function quotedMessageFromRow(row: QuoteSourceRow): QuotedMessage {
 }
 
 /**
- * The words that the user wrote. The body of a forward may hold the forwarded message as pasted text as well, which the
- * send adds anyway.
+ * The words that the user wrote. The body of a forward may end with the forwarded message as pasted text, which the send
+ * adds anyway.
  */
-export function ownText(mode: ComposeMode, bodyText: string): string {
-  const end = mode === 'forward' ? bodyText.indexOf(FORWARD_MARKER) : -1
-  return end === -1 ? bodyText : bodyText.slice(0, end).trimEnd()
+export function ownText(mode: ComposeMode, bodyText: string, quote: QuotedMessage | null): string {
+  if (mode !== 'forward' || !quote) return bodyText
+  const nextMarker = (after: number) => bodyText.indexOf(FORWARD_MARKER, after)
+  for (let end = nextMarker(0); end !== -1; end = nextMarker(end + 1)) {
+    if (isCopy(bodyText.slice(end + FORWARD_MARKER.length), quote)) return bodyText.slice(0, end).trimEnd()
+  }
+  return bodyText
+}
+
+/** Whether what stands below the marker is this message and nothing else. The lines at its head may differ. */
+function isCopy(pasted: string, quote: QuotedMessage): boolean {
+  const [head = ''] = /^\s*\n(?:[A-Z][a-z]+: .*(?:\r?\n|$))*/.exec(pasted) ?? []
+  const words = (text: string) => text.replace(/\s+/g, ' ').trim()
+  const sender = quote.fromName || quote.fromAddress || ''
+  return head.includes(sender) && words(pasted.slice(head.length)) === words(quotedText(quote))
 }

@@ -1,7 +1,6 @@
 import { failureText } from '@tolvane/core/failure-text.ts'
 import { NotSentError, notSentFrom } from '@tolvane/core/mail-errors.ts'
-import type { ProviderRefusal } from '@tolvane/core/provider-requests.ts'
-import { hasNoConnection, isDefinitiveFailure, noConnection } from '../mailbox/provider-failures.ts'
+import { hasNoConnection, isDefinitiveFailure, isRefusal, noConnection } from '../mailbox/provider-failures.ts'
 
 export interface SendFailureOutcome {
   /** For the user. */
@@ -12,10 +11,13 @@ export interface SendFailureOutcome {
 
 const UNCONFIRMED = 'Delivery could not be confirmed. Check Sent before retrying.'
 
-/** `provider` as the user knows it. */
-export function sendFailureOutcome(failure: unknown, provider: string): SendFailureOutcome {
+/**
+ * `provider` as the user knows it. `isRetry`: an earlier try may have delivered the mail, so nobody is advised to send it
+ * again.
+ */
+export function sendFailureOutcome(failure: unknown, provider: string, isRetry = false): SendFailureOutcome {
   return isNotSent(failure)
-    ? { message: whyNotSent(failure, provider), uncertain: false }
+    ? { message: whyNotSent(failure, provider, isRetry), uncertain: false }
     : { message: `${whyUnclear(failure, provider)} ${UNCONFIRMED}`, uncertain: true }
 }
 
@@ -52,22 +54,19 @@ function isConnectFailure(cause: unknown): boolean {
   return syscall === 'getaddrinfo' || syscall === 'connect' || code === 'UND_ERR_CONNECT_TIMEOUT'
 }
 
-function whyNotSent(failure: unknown, provider: string): string {
+function whyNotSent(failure: unknown, provider: string, isRetry: boolean): string {
   const reason = (failure instanceof NotSentError && failure.cause) || failure
+  const advice = (text: string) => (isRetry ? '' : text)
   if (hasNoConnection(reason)) {
-    return `${noConnection(provider)} Nothing was sent, so send it again when you are online.`
+    return noConnection(provider) + advice(' Nothing was sent, so send it again when you are online.')
   }
   if (!isRefusal(reason)) return failureText(reason)
   return reason.isTransient
-    ? `${provider} is not available right now. Nothing was sent, so send it again in a few minutes.`
-    : `${provider} refused this message, so change it or write it in ${provider} itself: ${reason.detail}`
+    ? `${provider} is not available right now.${advice(' Nothing was sent, so send it again in a few minutes.')}`
+    : `${provider} refused this message${advice(`, so change it or write it in ${provider} itself`)}: ${reason.detail}`
 }
 
 function whyUnclear(failure: unknown, provider: string): string {
   if (hasNoConnection(failure)) return `The connection to ${provider} broke off.`
   return isRefusal(failure) ? `${provider} answered with an error (${failure.status}).` : failureText(failure)
-}
-
-function isRefusal(failure: unknown): failure is ProviderRefusal {
-  return failure instanceof Error && 'detail' in failure
 }

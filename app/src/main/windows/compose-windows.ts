@@ -36,6 +36,10 @@ export class ComposeWindows {
     await isThere
   }
 
+  isOpen(draftId: string): boolean {
+    return this.#composeWindows.has(draftId)
+  }
+
   /** False when the draft has no window of its own. */
   focusComposeWindow(draftId: string): boolean {
     const open = this.#composeWindows.get(draftId)

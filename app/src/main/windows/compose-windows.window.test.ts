@@ -38,7 +38,7 @@ test('a draft’s window can be used once the call for it answers, and keeps wha
   expect(seen).toEqual(['complete', true, `?compose=${id}`, 720])
 
   await popout.evaluate(`
-    addEventListener('pagehide', () => {
+    addEventListener('beforeunload', () => {
       const bodyText = 'x'.repeat(3_000_000)
       for (const expectedRevision of [1, 2, 3]) tolvane.saveComposeDraft({ id: '${id}', expectedRevision, bodyText })
     })
@@ -53,7 +53,7 @@ test('a draft’s window can be used once the call for it answers, and keeps wha
 test.each(['microsoft', 'google'] as const)(
   'a reply to %s mail leaves from its window, and stays here when the last window closes before',
   async (provider) => {
-    const { app, page, service, clock } = await mailWindow(provider)
+    const { app, page, service, undoTimeOver } = await mailWindow(provider)
     const send = async () => {
       const { id, revision } = await popOutReply(page)
       const popout = await app.composePage()
@@ -65,13 +65,13 @@ test.each(['microsoft', 'google'] as const)(
       }, change)
     }
     const { id } = await send()
-    await clock.advance(5_000)
+    await undoTimeOver()
     await expect.poll(async () => (await stored(page, id))?.state).toBe('sent')
     expect(service.mailbox.deliveries).toHaveLength(1)
 
     const late = await send()
     for (const window of app.desktop.windows.all()) await Promise.all([window.closed, window.close()])
-    await clock.advance(5_000)
+    await undoTimeOver()
     await focusOrCreate(app.desktop)
     expect(await stored(await app.mainPage(), late.id)).toMatchObject({
       state: 'editing',

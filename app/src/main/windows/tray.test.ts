@@ -45,6 +45,10 @@ test('its menu opens views and changes whether the application opens at login', 
   expect(desktop.windows.all().map(({ hash }) => hash)).toEqual(['brief'])
   choose(items, 'Triage queue')
   await expect.poll(() => desktop.windows.all().map(({ hash }) => hash)).toEqual(['triage'])
+  counts = { awaitingYou: 1, held: 1 } // it has no tab of its own
+  await outside.clock.advance(60_000)
+  choose(desktop.tray?.menu ?? [], 'Triage queue (1 held)')
+  await expect.poll(() => desktop.windows.all().map(({ hash }) => hash)).toEqual(['triage/all'])
 })
 
 test('an icon that comes after the end goes at once', async () => {
@@ -59,7 +63,7 @@ test('what waits is counted once, and not at all if the user wants no count', ()
   const db = openStore({ file: ':memory:' })
   const triage = new TriageRepo(db)
   const settings = new SettingsRepo(db)
-  const thread = db.prepare("INSERT INTO thread (id, account_id, subject) VALUES (?, 'a', 'Hello')")
+  const thread = db.prepare("INSERT INTO thread (id, account_id, subject, message_count) VALUES (?, 'a', 'Hello', 1)")
   db.exec("INSERT INTO account (id, email, connected_at) VALUES ('a', 'ana@example.com', '2027-01-01')")
   for (const [id, category, held] of [
     ['t1', 'needs_decision', true],

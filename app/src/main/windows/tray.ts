@@ -38,6 +38,8 @@ export class TrayController {
 
   async start(): Promise<void> {
     this.#keepFresh()
+    const { loginItem } = this.#desktop
+    if (loginItem.opensAtLogin()) loginItem.setOpenAtLogin(true) // the application may have moved since
     const icon = await this.#createIcon()
     if (this.#isStopped) icon?.remove()
     else this.#icon = icon
@@ -97,12 +99,16 @@ function summaryOf({ awaitingYou, held }: TrayCounts): string {
 
 function trayMenu(desktop: Desktop, counts: TrayCounts): TrayItem[] {
   const { loginItem, lifecycle } = desktop
-  const triage = counts.held > 0 ? `Triage queue (${counts.held} held)` : 'Triage queue'
+  const isHeld = counts.held > 0
   return [
     { kind: 'text', label: summaryOf(counts) },
     { kind: 'separator' },
     { kind: 'command', label: 'Daily brief', choose: () => void openView(desktop, 'brief') },
-    { kind: 'command', label: triage, choose: () => void openView(desktop, 'triage') },
+    {
+      kind: 'command',
+      label: isHeld ? `Triage queue (${counts.held} held)` : 'Triage queue',
+      choose: () => void openView(desktop, 'triage', isHeld ? 'all' : undefined), // other tabs don't show what is held
+    },
     { kind: 'separator' },
     {
       kind: 'check',

@@ -4,6 +4,7 @@ import { allHandlers } from '../../ipc/all-handlers.ts'
 import { registerIpc } from '../../ipc/register-ipc.ts'
 import { startLogging } from '../../log/log.ts'
 import type { Outside } from '../../outside.ts'
+import { hasSealedStore } from '../../secrets/secrets.ts'
 import { appMenu } from '../../windows/app-menu.ts'
 import { MAIN_WINDOW } from '../../windows/window-kinds.ts'
 import { watchStatefulSmokeConsole } from './console-audit.ts'
@@ -19,12 +20,12 @@ export async function startJourney(outside: Outside, phase: StatefulSmokePhase):
   process.exitCode = 1 // the window may be closed halfway
   const { desktop, clock } = outside
   const { lifecycle, windows } = desktop
-  const isAlone = await lifecycle.takeInstanceLock(() => {})
+  const isAlone = await lifecycle.takeInstanceLock({ isOutdated: () => false, comeForward() {} })
   if (!isAlone) throw new Error('Another process works with the profile of the stateful smoke journey.')
   startLogging(desktop)
   process.chdir(desktop.path('userData')) // a build from the sources reads its settings where it is started
   forgetMailboxIds()
-  await desktop.secrets.open()
+  await desktop.secrets.open(hasSealedStore(desktop))
 
   const services = boot({ ...outside, fetch: noNetwork })
   seedStatefulSmokeStore(services.db)

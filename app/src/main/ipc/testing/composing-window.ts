@@ -1,6 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { SEND_UNDO_MS } from '@tolvane/core/repos/compose/compose.ts'
 import type { FakeWindow } from '@tolvane/testkit/fake-windows.ts'
 import type { FakeMail } from '@tolvane/testkit/mail/fake-mail.ts'
 import { expect, onTestFinished } from 'vitest'
@@ -48,7 +49,7 @@ export async function composingWindow(provider: MailProvider, mails: readonly Fa
     file: (name: string) => path.join(folder, name),
     /** The time for Undo passes. Gives what became of the draft. */
     sent: async (draftId: string) => {
-      await clock.advance(5_000)
+      await clock.advance(SEND_UNDO_MS)
       const state = async () => (await tolvane.composeDraft(draftId))?.state
       await expect.poll(state, { interval: 1 }).not.toBe('sending')
       return tolvane.composeDraft(draftId)

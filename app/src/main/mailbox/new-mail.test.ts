@@ -1,0 +1,144 @@
+import type { MailProvider } from '@tolvane/core/mail-source.ts'
+import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
+import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
+import { AccountRepo, type AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
+import { FakeMailbox } from '@tolvane/testkit/graph/fake-mailbox.ts'
+import { describe, expect, test } from 'vitest'
+import { ProviderPages } from './provider-pages.ts'
+import { connectedMailbox, launch } from './testing/connected-mailbox.ts'
+
+const COLLEAGUE = 'Bea Ortega <bea@elsewhere.example>'
+/** The user has it beside the address that they sign in with. */
+const ALIAS = 'Ana Lindqvist <sales@example.com>'
+
+/** The application on a mailbox, as far as it decides what is new to the agents. */
+async function usedMailbox(provider: MailProvider) {
+  const connected = await connectedMailbox(provider)
+  const { db, source, accountId } = connected
+  const mail = new MailRepo(db)
+  const triage = new TriageRepo(db)
+  const pages = new ProviderPages(
+    db,
+    () => source,
+    () => true,
+  )
+  return {
+    ...connected,
+    triage,
+    sync: () => launch(connected).sync.runOnce(),
+    /** As a window that shows the place. */
+    look: (locationId: string) =>
+      pages.hydrate(new AccountRepo(db).byId(accountId) as AccountRow, { locationId }, true),
+    /** The conversations that wait for the Reviewer, each with its messages, which are then judged. */
+    judged() {
+      return mail.unclassifiedThreads(-1, '').map(({ id: threadId, subject }) => {
+        triage.classify({ threadId, urgencyScore: 1, category: 'fyi', confidence: 1 })
+        return [subject, ...mail.threadMessages(threadId).map(({ body_text }) => body_text)]
+      })
+    },
+    authors: () =>
+      db
+        .prepare('SELECT from_name, is_from_me FROM message WHERE deleted_at IS NULL ORDER BY received_at, rowid')
+        .raw()
+        .all(),
+  }
+}
+
+describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
+  test('an answer that a rule files elsewhere belongs to its conversation, and the agents see it', async () => {
+    const { mailbox, sync, judged } = await usedMailbox(provider)
+    const { id: projects } = mailbox.addFolder('Projects')
+    mailbox.add({ conversationId: 'hall', subject: 'Hall 2', text: 'Can you do Friday?' })
+    await sync()
+    expect(judged()).toEqual([['Hall 2', 'Can you do Friday?']])
+
+    mailbox.add({ conversationId: 'hall', subject: 'Hall 2', text: 'Friday works.', folder: projects })
+    mailbox.add({ conversationId: 'other', subject: 'Of no conversation here', folder: projects })
+    mailbox.add({ conversationId: 'hall', subject: 'Hall 2', text: 'Dear B', folder: 'drafts' })
+    await sync()
+    expect(judged()).toEqual([['Hall 2', 'Can you do Friday?', 'Friday works.']])
+  })
+
+  test('a draft is the user’s own, whichever address it is from, and calls no agent back', async () => {
+    const { mailbox, sync, look, judged, authors } = await usedMailbox(provider)
+    mailbox.add({ conversationId: 'hall', from: COLLEAGUE })
+    await sync()
+    judged()
+    mailbox.add({ conversationId: 'hall', from: ALIAS, folder: 'drafts' })
+    await look('@all')
+    expect(judged()).toEqual([])
+    expect(authors()).toEqual([
+      ['Bea Ortega', 0],
+      ['Ana Lindqvist', 1],
+    ])
+  })
+})
+
+test('a draft that was sent under its own id is mirrored as it was sent', async () => {
+  const { mailbox, db, clock, sync, look } = await usedMailbox('microsoft')
+  if (!(mailbox instanceof FakeMailbox)) return
+  const draft = { text: 'Dear B', to: ['Bea <bea@elsewhere.example>'], cc: ['Cem <cem@elsewhere.example>'] }
+  const id = mailbox.add({ folder: 'drafts', ...draft, attachments: [{ name: 'old-offer.txt', content: 'Nine' }] })
+  const mirrored = db.prepare(`
+    SELECT body_text, to_json, cc_json, received_at,
+           (SELECT group_concat(filename) FROM message_attachment WHERE message_id = message.id) AS files
+      FROM message
+  `)
+  await look('@all')
+  expect(mirrored.all()).toMatchObject([{ body_text: 'Dear B', files: 'old-offer.txt' }])
+
+  await new Promise<void>((resume) => clock.after(60_000, resume))
+  mailbox.detach(id, mailbox.attachments(id)[0]?.id ?? '')
+  mailbox.change(id, {
+    body: { contentType: 'text', content: 'Dear Dora, here is the offer.' },
+    toRecipients: [{ emailAddress: { address: 'dora@elsewhere.example' } }],
+    ccRecipients: [],
+  })
+  mailbox.deliver(id)
+  await sync()
+  expect(mirrored.all()).toEqual([
+    {
+      body_text: 'Dear Dora, here is the offer.',
+      to_json: '[{"address":"dora@elsewhere.example"}]',
+      cc_json: '[]',
+      received_at: mailbox.byId(id)?.receivedDateTime,
+      files: null,
+    },
+  ])
+})
+
+describe('the user’s own mail that comes back from a list is theirs', () => {
+  const party = {
+    conversationId: 'party',
+    internetMessageId: '<party@example.com>',
+    from: ALIAS,
+    to: ['all@example.com'],
+  }
+
+  test('and calls no agent back', async () => {
+    const { mailbox, sync, judged, authors } = await usedMailbox('microsoft')
+    mailbox.add({ conversationId: 'party', from: COLLEAGUE })
+    await sync()
+    judged()
+    mailbox.add(party)
+    mailbox.add({ ...party, folder: 'sentitems' })
+    await sync()
+    expect(judged()).toEqual([])
+    expect(authors()).toEqual([
+      ['Bea Ortega', 0],
+      ['Ana Lindqvist', 1],
+      ['Ana Lindqvist', 1],
+    ])
+  })
+
+  test('also when it is here before the copy under Sent', async () => {
+    const { mailbox, triage, sync, judged } = await usedMailbox('microsoft')
+    mailbox.add(party)
+    await sync()
+    expect(judged()).toHaveLength(1)
+    mailbox.add({ ...party, folder: 'sentitems' })
+    await sync()
+    expect(judged()).toEqual([])
+    expect(triage.queue()).toEqual([])
+  })
+})
