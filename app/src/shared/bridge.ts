@@ -239,8 +239,11 @@ export interface AgentRunCalls {
 
 export interface ModelRouteCalls {
   providerRoutes(): Promise<readonly ProviderRoute[]>
-  /** Starts the provider's own sign-in in the browser. */
-  connectAiProvider(target: AiProviderTarget): Promise<readonly ProviderRoute[]>
+  /**
+   * Starts the provider's own sign-in in the browser, or joins the one that waits there. `startsAgain` ends that one and
+   * begins another, which then answers both calls.
+   */
+  connectAiProvider(target: AiProviderTarget, startsAgain?: boolean): Promise<readonly ProviderRoute[]>
   /** Makes one paid call with made-up data, on the route that failed last unless the brief's is asked for. */
   checkAiProvider(stage?: 'brief'): Promise<ProviderCheckView>
   jevStatus(): Promise<JevStatus>

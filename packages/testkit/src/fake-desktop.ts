@@ -10,6 +10,7 @@ import type {
   MenuItem,
   Notifications,
   PathName,
+  SecondLaunch,
   SecretStorage,
   Tray,
   TrayItem,
@@ -126,21 +127,22 @@ class FakeLifecycle implements Lifecycle {
   readonly #openWindows: () => readonly AppWindow[]
   readonly #whenAsked: (() => boolean)[] = []
   readonly #whenSure: (() => void | Promise<void>)[] = []
-  #onSecondLaunch = () => {}
+  #whenLaunchedAgain: SecondLaunch | null = null
   #ended: Promise<void> | null = null
 
   constructor(openWindows: () => readonly AppWindow[]) {
     this.#openWindows = openWindows
   }
 
-  async takeInstanceLock(onSecondLaunch: () => void): Promise<boolean> {
-    if (this.isFirstInstance) this.#onSecondLaunch = onSecondLaunch
+  async takeInstanceLock(whenLaunchedAgain: SecondLaunch): Promise<boolean> {
+    if (this.isFirstInstance) this.#whenLaunchedAgain = whenLaunchedAgain
     return this.isFirstInstance
   }
 
   /** The user starts the application once more. */
   launchAgain(): void {
-    this.#onSecondLaunch()
+    if (this.#whenLaunchedAgain?.isOutdated()) void this.quit()
+    if (this.exitCode === null) this.#whenLaunchedAgain?.comeForward()
   }
 
   onQuitRequested(listener: () => boolean): void {

@@ -1,4 +1,5 @@
 import type { Outside } from '@tolvane/app/main/outside.ts'
+import { SEND_UNDO_MS } from '@tolvane/core/repos/compose/compose.ts'
 import { vi } from 'vitest'
 import { FakeClock } from './fake-clock.ts'
 import { FakeGmail } from './gmail/fake-gmail.ts'
@@ -36,12 +37,14 @@ export async function openMailWindow<Provider extends 'microsoft' | 'google'>(
   await page.evaluate(CONNECTING[provider])
   /** Then all that has come in is in the store. A pass under way gives null: it may have read that folder before. */
   const sync = () => vi.waitUntil(() => page.evaluate('tolvane.syncNow()'), { timeout: WAIT_LIMIT_MS })
+  /** Then what was sent leaves. */
+  const undoTimeOver = () => clock.advance(SEND_UNDO_MS)
   const end = async () => {
     await app.end()
     await service.close()
     vi.unstubAllEnvs()
   }
-  return { app, page, service, clock, sync, end }
+  return { app, page, service, clock, sync, undoTimeOver, end }
 }
 
 type ServiceOf<Provider> = Provider extends 'google' ? FakeGmail : FakeGraph

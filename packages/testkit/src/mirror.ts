@@ -19,7 +19,8 @@ export class Mirror {
 
   constructor(source: MailSource, context: SyncContext) {
     this.#source = source
-    this.#context = { ...context, isMirrored: (id) => this.#known.has(id) }
+    const isKnown = (id: string) => this.#known.has(id)
+    this.#context = { ...context, isMirrored: isKnown, hasText: isKnown }
   }
 
   async sync(...names: string[]): Promise<SyncPage[]> {

@@ -32,6 +32,8 @@ export interface TaskerOutcome extends PassResult {
   readonly scanned: number
   readonly created: number
   readonly declined: number
+  /** The titles of tasks that were there already. Only for a thread that the user has asked about. */
+  readonly standing?: readonly string[]
 }
 
 export interface DrafterOutcome extends PassResult {

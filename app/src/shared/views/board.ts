@@ -27,5 +27,6 @@ export interface BoardCardView {
   /** The newest message that the card stands for. */
   readonly lastMessageAt: IsoTime | null
   readonly safety: boolean
+  /** What the user or an agent did last to the thread and can be undone. */
   readonly actionId: string | null
 }

@@ -55,6 +55,7 @@ export interface ThreadMessageView {
   readonly preview: string | null
   readonly receivedAt: IsoTime
   readonly isFromMe: boolean
+  readonly isUnread: boolean
   readonly hasAttachments: boolean
   readonly attachmentText: string | null
   /** The message's page at the provider. */

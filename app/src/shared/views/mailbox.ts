@@ -89,22 +89,40 @@ export type ConversationActionView =
   | { readonly kind: 'set-labels'; readonly add: readonly string[]; readonly remove: readonly string[] }
 
 export type MailMutationTargetView =
-  | { readonly kind: 'conversations'; readonly conversationIds: readonly string[] }
+  | {
+      readonly kind: 'conversations'
+      readonly conversationIds: readonly string[]
+      /** The time of the newest message that the user was shown of each. Unread mail that came later stays as it is. */
+      readonly newestShown?: Readonly<Record<string, IsoTime>>
+    }
   /** Nothing is changed unless the query still finds as many conversations as the user confirmed. */
-  | { readonly kind: 'query'; readonly query: MailboxQueryView; readonly confirmedCount: number }
+  | {
+      readonly kind: 'query'
+      readonly query: MailboxQueryView
+      readonly confirmedCount: number
+      /** When the list was read that the user chose from. Unread mail that was stored later stays as it is. */
+      readonly listedAt?: IsoTime
+    }
 
 export interface MailMutationResultView {
   /** Cancels the change while it runs. */
   readonly groupId: string
   readonly requested: number
   readonly succeeded: number
-  readonly failed: readonly { readonly threadId: string; readonly message: string }[]
+  readonly failed: readonly FailedMutationView[]
   /** One for each conversation that the provider answered for; each can be undone by itself. */
   readonly operationIds: readonly string[]
   /** The query's count now, when it is no longer the confirmed one. Nothing was changed then. */
   readonly countChanged?: number
   /** How many conversations were never begun, because the change was cancelled. */
   readonly cancelled?: number
+}
+
+export interface FailedMutationView {
+  readonly threadId: string
+  readonly message: string
+  /** The name of the location that the conversation was to be taken out of, when it lies elsewhere. */
+  readonly notIn?: string
 }
 
 export interface MailboxHydrationView {

@@ -18,6 +18,9 @@ export type RichMessageBlockView =
 export interface RichMessageCellView {
   readonly header: boolean
   readonly spans: readonly RichMessageSpanView[]
+  /** How many it spans, where that is more than one. */
+  readonly columns?: number
+  readonly rows?: number
 }
 
 interface Stress {

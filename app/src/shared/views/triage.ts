@@ -7,6 +7,8 @@ export interface TriageRow {
   readonly subject?: string
   readonly fromName?: string
   readonly fromAddress?: string
+  /** What the row was made from. */
+  readonly latestMessageId?: string
   readonly messageCount: number
   readonly lastMessageAt?: IsoTime
   /** 0 to 100. */
@@ -23,6 +25,8 @@ export interface TriageRow {
   readonly deadlineAt?: string
   readonly classificationId: string
   readonly actionId?: string
+  /** The judgement, or what the user has done to the thread since. */
+  readonly undoableActionId?: string
   readonly verdict?: Verdict
 }
 

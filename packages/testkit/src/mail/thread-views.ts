@@ -20,6 +20,7 @@ function messageView(message: MessageInput): ThreadMessageView {
     preview: message.preview ?? null,
     receivedAt: message.receivedAt,
     isFromMe: message.isFromMe,
+    isUnread: !message.isRead,
     hasAttachments: message.hasAttachments,
     attachmentText: message.attachmentText ?? null,
     webLink: message.webLink ?? null,

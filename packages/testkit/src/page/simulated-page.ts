@@ -23,13 +23,13 @@ globalThis.IntersectionObserver ??= class {
   readonly rootMargin = ''
   readonly scrollMargin = ''
   readonly thresholds = []
-  readonly #tell: () => void
+  readonly #tell: (target: Element) => void
 
   constructor(tell: IntersectionObserverCallback) {
-    this.#tell = () => tell([{ isIntersecting: true } as IntersectionObserverEntry], this)
+    this.#tell = (target) => tell([{ target, isIntersecting: true } as IntersectionObserverEntry], this)
   }
-  observe() {
-    this.#tell()
+  observe(target: Element) {
+    this.#tell(target)
   }
   unobserve() {}
   disconnect() {}

@@ -12,6 +12,7 @@ export function threadMessage(id: string, more: Partial<ThreadMessageView> = {})
     preview: null,
     receivedAt: '2026-03-02T08:30:00.000Z',
     isFromMe: false,
+    isUnread: false,
     hasAttachments: false,
     attachmentText: null,
     webLink: null,

@@ -2,6 +2,7 @@ import { AppMachine, type AppProcess } from '@tolvane/testkit/app-process.ts'
 import { FakeGraph } from '@tolvane/testkit/graph/fake-graph.ts'
 import { CommandLineAgents } from '@tolvane/testkit/models/command-line-agents.ts'
 import { TestApp } from '@tolvane/testkit/test-app.ts'
+import { TEST_LIMIT_MS } from '@tolvane/testkit/time-limits.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { ScriptedRoute } from '../../../main/agents/testing/agents-app.ts'
 
@@ -103,7 +104,7 @@ test.each(['quit', 'kill'] as const)(
       document.activeElement.dispatchEvent(enter)
     }`)
 
-    agents.codex.change({ takesMs: { ...takesMs, answer: 3_600_000 } })
+    agents.codex.change({ takesMs: { ...takesMs, answer: TEST_LIMIT_MS } })
     const first = await machine.launch()
     await press(first, 'Ask Vesk')
     await expect.poll(() => first.ask(`document.activeElement.matches('.question-box__text')`)).toBe(true)

@@ -1,10 +1,11 @@
-import { addDays, dueDay, startOfDay } from '@tolvane/core/days.ts'
+import { addDays, dueDay, localDay, startOfDay } from '@tolvane/core/days.ts'
 import { formatWhen } from './format-when.ts'
+import { localFormat } from './local-format.ts'
 
 const WEEK_DAYS = 7
 
-const weekday = new Intl.DateTimeFormat(undefined, { weekday: 'short' })
-const dayOfMonth = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
+const weekday = localFormat({ weekday: 'short' })
+const dayOfMonth = localFormat({ month: 'short', day: 'numeric' })
 
 /**
  * When a deadline is over. Models write deadlines down as they find them: a day alone lasts until its end, and "before 1
@@ -20,7 +21,8 @@ export function deadlineEnd(deadline: string | null | undefined): Date | null {
 export function formatDeadline(deadline: string, now: Date = new Date()): string {
   const end = deadlineEnd(deadline)
   if (end === null || deadline !== dueDay(deadline)) return formatWhen(end ? deadline : '', now)
-  if (end.toDateString() === now.toDateString()) return 'today'
-  const daysAway = Math.abs(startOfDay(deadline).getTime() - now.getTime()) / 86_400_000
-  return (daysAway < WEEK_DAYS - 0.5 ? weekday : dayOfMonth).format(end)
+  const today = localDay(now)
+  if (deadline === today) return 'today'
+  const isNear = addDays(today, -WEEK_DAYS) < deadline && deadline < addDays(today, WEEK_DAYS)
+  return (isNear ? weekday : dayOfMonth).format(end)
 }

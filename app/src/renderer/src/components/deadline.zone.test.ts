@@ -25,9 +25,13 @@ describe.each(['America/New_York', 'Europe/Berlin', 'Australia/Brisbane'])('in %
 
   test('a day alone is told without a time of day', async () => {
     const { formatDeadline } = await load()
-    const now = new Date(2026, 7, 18, 9) // a Tuesday
     const told = ['2026-08-18', '2026-08-20', '2026-08-24', '2026-08-25', '2026-08-17', 'EOD 3']
-    expect(told.map((deadline) => formatDeadline(deadline, now))).toEqual(['today', 'Thu', 'Mon', 'Aug 25', 'Mon', '—'])
-    expect(formatDeadline('2026-08-20T17:00', now)).toBe('Thu 17:00')
+    for (const hour of [0, 9, 13, 23]) {
+      const now = new Date(2026, 7, 18, hour) // a Tuesday
+      const said = told.map((deadline) => formatDeadline(deadline, now))
+      expect(said).toEqual(['today', 'Thu', 'Mon', 'Aug 25', 'Mon', '—'])
+      expect(formatDeadline('2026-08-20T17:00', now)).toBe('Thu 17:00')
+      expect(formatDeadline('2026-08-25T09:00', now)).toBe('Aug 25') // "Tue 09:00" would be taken for today
+    }
   })
 })

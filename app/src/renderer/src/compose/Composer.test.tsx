@@ -2,6 +2,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { StrictMode } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ComposeDraftView } from '#shared/views/compose.ts'
+import type { DraftView } from '#shared/views/drafts.ts'
 import { CONNECTED } from '../testing/quiet-system.ts'
 import { setPreparingUpdate } from '../window/updates/update-restart.ts'
 import { Composer, type ComposerProps } from './Composer.tsx'
@@ -211,8 +212,10 @@ test('a window closes a moment after its draft was sent', async () => {
 })
 
 test('an uncertain draft is checked, and sent again only after a question', async () => {
-  const { stored, bridge } = await open(draftOf({ state: 'send_unknown' }), { autoFocus: 'body' })
+  const doubtful = { state: 'send_unknown', lastError: 'The connection broke. The last retry did not leave.' } as const
+  const { stored, bridge } = await open(draftOf(doubtful), { autoFocus: 'body' })
   expect(focused()).toBe('Recheck Sent')
+  expect(screen.getAllByText(/The last retry did not leave\./)).toHaveLength(1)
   bridge.answers.recheckComposeSend = () => stored.draft
   await press('Recheck Sent')
   expect(alerts()).toEqual(['No matching copy is visible in Sent yet. Nothing was retried.'])
@@ -384,4 +387,22 @@ test('what Send adds is read when it is opened or may have changed, and missed b
   await press('Signature and original message are added below')
   expect(offers('Signature and original message are added below')).toBe(false)
   expect(alerts()).toEqual([])
+})
+
+test.each<[ComposeDraftView['origin'], string, Partial<DraftView>[]]>([
+  ['drafter', 'goes on waiting', [{ id: 'd1', stale: true }]],
+  ['chaser', 'was withdrawn', []],
+])('of the %s, a draft that %s tells of a newer message, until the user changes it', async (origin, _, later) => {
+  const stored = draftOf({ id: 'd1', origin })
+  const drafts = (waiting: Partial<DraftView>[]) => () => waiting as DraftView[]
+  stored.bridge.answers.threadDrafts = drafts([{ id: 'd1', stale: false }])
+  await open(stored)
+  const isTold = () => screen.queryByText('A newer message has arrived since this was written.') !== null
+  expect(isTold()).toBe(false)
+  stored.bridge.answers.threadDrafts = drafts(later)
+  await pass(15_000)
+  expect(isTold()).toBe(true)
+  type('Message body', 'My own words')
+  await pass(2000)
+  expect(isTold()).toBe(false)
 })

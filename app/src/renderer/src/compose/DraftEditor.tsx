@@ -23,6 +23,7 @@ import { sendChord } from './rules/send-rules.ts'
 import { useComposerActions } from './use-composer-actions.ts'
 import { useEndInView } from './use-end-in-view.ts'
 import { useOpeningFocus } from './use-opening-focus.ts'
+import { useOvertaken } from './use-overtaken.ts'
 import type { SendCapability } from './use-send-capability.ts'
 
 export interface DraftEditorProps {
@@ -53,6 +54,7 @@ export function DraftEditor(props: DraftEditorProps) {
   const drop = useFileDrop(locked ? null : files.add)
   const target = autoFocus ?? (popout ? composeAutoFocus(mode) : null)
   const isUncertain = state === 'send_unknown'
+  const isOvertaken = useOvertaken(draft)
   useOpeningFocus({
     place: target && (isUncertain ? recheck : { to: inputs.to, body }[target]),
     focusKey,
@@ -130,7 +132,7 @@ export function DraftEditor(props: DraftEditorProps) {
       )}
       {attachments.length > 0 && <AttachmentList attachments={attachments} locked={locked} onRemove={files.remove} />}
       <div className="composer__foot">
-        <ComposerNotes draft={draft} error={error} capability={capability} />
+        <ComposerNotes draft={draft} error={error} capability={capability} isOvertaken={isOvertaken} />
         {question && <ConfirmRow {...question} onCancel={actions.dismissQuestion} />}
         <footer className="composer__actions">
           <Button disabled={locked} onClick={firstClick(files.attach)}>

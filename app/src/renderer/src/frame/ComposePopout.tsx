@@ -11,7 +11,7 @@ export function ComposePopout({ draftId }: { readonly draftId: string }) {
   const newMessage = useNewMessage()
   useAppCommands({ inMail: false, onNewMessage: newMessage.start, onSearchMail: () => {} })
   return (
-    <div className="composer-popout-shell">
+    <main className="composer-popout-shell">
       <UpdateRestartGuard accountId={undefined} />
       {newMessage.failure && (
         <div className="composer-popout-notice">
@@ -21,6 +21,6 @@ export function ComposePopout({ draftId }: { readonly draftId: string }) {
       <ViewBoundary resetKey={draftId}>
         <Composer draftId={draftId} popout />
       </ViewBoundary>
-    </div>
+    </main>
   )
 }

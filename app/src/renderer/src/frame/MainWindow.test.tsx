@@ -49,6 +49,7 @@ beforeEach(() => {
   vi.useFakeTimers({ now: Date.parse('2026-03-29T10:00:00.000Z') })
   fake = new FakeBridge(quietSystem())
   vi.stubGlobal('tolvane', fake.tolvane)
+  localStorage.clear()
   localStorage.setItem(WHATS_NEW_SEEN_KEY, '0.2.9')
 })
 afterEach(() => {
@@ -197,6 +198,22 @@ test('mail that didn’t get out is told wherever the user has gone, until they 
   expect(screen.queryByRole('alert')).toBeNull()
 })
 
+test('mail that came back when the window closed is told by the next one, once', async () => {
+  const known = composeDraft({ id: 'd1', lastError: 'Mailbox full.' })
+  const sent = composeDraft({ id: 'd2', subject: 'Offer', state: 'queued', updatedAt: '2026-03-29T10:00:00.000Z' })
+  const told = async (drafts: readonly ComposeDraftView[]) => {
+    fake.answers.composeDrafts = () => drafts
+    await open()
+    const text = screen.queryByRole('alert')?.textContent
+    cleanup()
+    return text
+  }
+  expect(await told([sent, known])).toBeUndefined()
+  const cameBack = { state: 'editing', lastError: 'It was closed.', updatedAt: '2026-03-29T10:00:03.000Z' } as const
+  expect(await told([{ ...sent, ...cameBack }, known])).toContain('“Offer”: Not sent — It was closed.')
+  expect(await told([{ ...sent, ...cameBack }, known])).toBeUndefined()
+})
+
 test('a closed chat about a task leads back to the task, once', async () => {
   await open('/#tasks')
   const request = { key: 'k1', taskId: 'task-1', threadId: null, subject: 'Task · Call', initialQuestion: 'What next?' }
@@ -245,7 +262,8 @@ test('the menu searches mail from every view, and answers the open conversation'
 
 test('a draft’s own window shows nothing else and asks for nothing', async () => {
   await open('/?compose=d1#mail')
-  expect(screen.queryByRole('main')).toBeNull()
+  const [composer, ...others] = screen.getByRole('main').children
+  expect([composer?.className, others]).toEqual(['composer', []])
   act(() => sendWindowEvent('tolvane:open-signature'))
   act(() => fake.push('appCommand', 'search-mail'))
   expect(window.location.hash).toBe('#mail')

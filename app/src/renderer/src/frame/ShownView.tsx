@@ -41,6 +41,7 @@ export function ShownView({ navigation, system, requests, chat, updates, ...even
   const isVeskOn = isAgentOn(system.agentConfigs, 'vesk')
   const forMail = {
     ...shared,
+    navigation: navigation.count,
     onRouteChange: navigation.setMailRouteFocus,
     onSearchTaken: requests.dropMailSearch,
     onSearchFocusHandled: requests.dropMailSearchFocus,

@@ -5,12 +5,15 @@ import { unsentReason } from '../compose/rules/send-status.ts'
 import { usePolling } from '../hooks/use-polling.ts'
 import { useReading } from '../hooks/use-reading.ts'
 import { useWindowReturn } from '../hooks/use-window-return.ts'
+import { keepText, keptText } from '../window/kept-text.ts'
 import type { ViewId } from '../window/view-ids.ts'
 import { sendWindowEvent, useWindowEvent } from '../window/window-events.ts'
 
 /** What was sent a moment ago is among these. */
 const LATEST = 20
 const LEAVING_MS = 2000
+/** When the latest draft was changed that any window has looked at. */
+const SEEN_KEY = 'tolvane.outbox-seen'
 
 interface Outbox {
   /** The ids of what is on its way. */
@@ -28,7 +31,11 @@ export function useUnsentMail(view: ViewId): string {
   const { refresh } = useReading({
     subject: 'outbox',
     read: () => window.tolvane.composeDrafts(LATEST),
-    onRead: (drafts) => setOutbox((last) => outboxAfter(last, drafts)),
+    onRead(drafts) {
+      const seenUntil = keptText(SEEN_KEY)
+      setOutbox((last) => outboxAfter(last, drafts, seenUntil))
+      keepText(SEEN_KEY, drafts[0]?.updatedAt ?? '')
+    },
     onFailure: () => {}, // the next turn may go better
   })
   useWindowEvent('tolvane:refresh', refresh)
@@ -45,10 +52,18 @@ export function useUnsentMail(view: ViewId): string {
   return `“${last.subject || '(no subject)'}”${more}: ${unsentReason(last)}`
 }
 
-/** A draft that is open here says by itself what went wrong. */
-function outboxAfter({ leaving, unsent }: Outbox, drafts: readonly ComposeDraftView[]): Outbox {
+/**
+ * A draft that is open here says by itself what went wrong. What changed since `seenUntil` may have come back while there was no
+ * window.
+ */
+function outboxAfter(
+  { leaving, unsent }: Outbox,
+  drafts: readonly ComposeDraftView[],
+  seenUntil: string | null,
+): Outbox {
   const isLeaving = ({ state }: ComposeDraftView) => state === 'queued' || state === 'sending'
-  const wasSent = ({ id }: ComposeDraftView) => leaving.has(id) || unsent.some((draft) => draft.id === id)
+  const wasSent = ({ id, updatedAt }: ComposeDraftView) =>
+    leaving.has(id) || unsent.some((draft) => draft.id === id) || (seenUntil !== null && updatedAt > seenUntil)
   return {
     leaving: new Set(drafts.filter(isLeaving).map(({ id }) => id)),
     unsent: drafts.filter((draft) => wasSent(draft) && unsentReason(draft) !== '' && !isDraftOpen(draft.id)),

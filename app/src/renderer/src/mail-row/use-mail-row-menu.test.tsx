@@ -1,4 +1,4 @@
-import { act, fireEvent, render, screen, within } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
 import { useState } from 'react'
 import { beforeEach, expect, test, vi } from 'vitest'
@@ -197,6 +197,23 @@ test('a task that is being written stays when another is begun, and when that ha
   expect(screen.getByLabelText<HTMLInputElement>('What has to happen').value).toBe('Call Oslo')
 })
 
+test('a task that was begun is there again after another view, until it is cancelled', async () => {
+  const title = () => screen.getByLabelText<HTMLInputElement>('What has to happen')
+  await show()
+  await choose('2', 'New task…')
+  fireEvent.change(title(), { target: { value: 'Call Oslo' } })
+  cleanup()
+  await show()
+  await choose('3', 'New task…')
+  expect(title().value).toBe('')
+  await press('Cancel')
+  await choose('2', 'New task…')
+  expect(title().value).toBe('Call Oslo')
+  await press('Cancel')
+  await choose('2', 'New task…')
+  expect(title().value).toBe('')
+})
+
 test('an added task can be removed from its notice', async () => {
   await show()
   await choose('2', 'New task…')
@@ -226,6 +243,12 @@ test('a reply is written beside its row, and then reviewed', async () => {
 
 test.each([
   ['nothing was found', () => noTask, 'neutral', 'No commitments found · 1.0s'],
+  [
+    'all were known',
+    () => ({ ...noTask, standing: ['Send the list', 'Call Ben', 'Book a room', 'Pay'] }),
+    'neutral',
+    'No new commitments found · 1.0s · already in Tasks: “Send the list”, “Call Ben”, “Book a room” and 1 more',
+  ],
   ['three were found', () => ({ ...noTask, created: 3 }), 'success', 'Found 3 commitments · 1.0s · added to Tasks'],
   ['the quota is spent', () => ({ ...noTask, ...spent }), 'error', 'Provider usage is exhausted.'],
   ['the agent is off', () => ({ ...noTask, error: 'The Tasker is turned off.' }), 'error', 'The Tasker is turned off.'],

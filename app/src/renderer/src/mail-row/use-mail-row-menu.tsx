@@ -5,7 +5,7 @@ import type { MailAgent } from '../agents/drafting-words.ts'
 import { isAgentOn } from '../agents/is-agent-on.ts'
 import type { MenuAnchor } from '../components/context-menu/menu-anchor.ts'
 import { useLatest } from '../hooks/use-latest.ts'
-import { useRowMenu } from '../rows/row-menu/use-row-menu.tsx'
+import { type RowMenu, useRowMenu } from '../rows/row-menu/use-row-menu.tsx'
 import { addTask } from '../task-forms/add-task.ts'
 import { type NewTask, NewTaskForm } from '../task-forms/NewTaskForm.tsx'
 import { retryText } from '../window/agent-runs/retry-text.ts'
@@ -39,9 +39,14 @@ export interface MailRowMenu {
   /** To be drawn once, anywhere in the screen. */
   readonly overlays: ReactNode
   readonly busy: boolean
+  /** See `RowMenu`. */
+  readonly takeUndo: RowMenu['takeUndo']
   /** It has a bar at the foot of the window, where the screen would have its own. */
   readonly feedbackVisible: boolean
 }
+
+/** By thread, for as long as the window lives: a task may be begun, and then looked up in another view. */
+const begunTasks = new Map<string, NewTask>()
 
 const NO_SELECTION: ReadonlySet<string> = new Set()
 
@@ -90,7 +95,10 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
   const otherTasks = ({ target }: MailRowPlace, all: readonly MailRowPlace[]) =>
     all.filter((each) => each.target.threadId !== target.threadId)
   const openTask = (place: MailRowPlace) => setNewTasks((all) => [...otherTasks(place, all), place])
-  const closeTask = (place: MailRowPlace) => setNewTasks((all) => otherTasks(place, all))
+  const closeTask = (place: MailRowPlace) => {
+    begunTasks.delete(place.target.threadId)
+    setNewTasks((all) => otherTasks(place, all))
+  }
 
   const add = async (place: MailRowPlace, task: NewTask) => {
     const write = (threadId: string) => addTask({ ...task, threadId })
@@ -160,6 +168,7 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
     openFor,
     chatFor,
     busy: runner.busy,
+    takeUndo: runner.takeUndo,
     feedbackVisible: runner.feedbackVisible,
     overlays: (
       <>
@@ -170,6 +179,8 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
             key={place.target.threadId}
             subject={place.target.subject}
             at={place.at}
+            initial={begunTasks.get(place.target.threadId)}
+            onWrite={(task) => begunTasks.set(place.target.threadId, task)}
             onSubmit={(task) => add(place, task)}
             onClose={() => closeTask(place)}
           />

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect } from 'react'
 import { useFocusReturn } from './use-focus-return.ts'
 import './BulkBar.css'
 
@@ -11,6 +11,8 @@ export interface BulkBarProps {
 /** Floats over the end of the view, so that nothing in it moves when the bar comes. */
 export function BulkBar({ tone = 'neutral', label = 'Actions on the selected threads', children }: BulkBarProps) {
   const bar = useFocusReturn()
+  // It may have come over the row that is worked on by keys.
+  useEffect(() => void document.querySelector(':focus-visible')?.scrollIntoView({ block: 'nearest' }), [])
   return (
     <div ref={bar} className="bulk-bar" data-tone={tone}>
       {/* biome-ignore lint/a11y/useSemanticElements: it isn't part of a form */}

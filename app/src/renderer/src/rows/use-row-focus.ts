@@ -43,7 +43,9 @@ function focusInRows(home?: () => HTMLElement | null | undefined) {
     if (focused && canHaveFocus(focused)) focused = undefined // a click beside everything: no letter is meant for a row
     if (focused === undefined) return
     const next = elementAt(place) ?? (focused && home?.()) // before anything had the focus, rows may still be on their way
+    const isGoingOn = focused !== null // else the view has just opened, and shows its head
     next?.focus({ preventScroll: true })
+    if (isGoingOn && next?.matches(':focus-visible')) next.scrollIntoView({ block: 'nearest' }) // a floating bar may cover it
   }
   /** Whoever opened a layer puts the focus back by itself, when the layer has gone. */
   const look = () => {

@@ -74,6 +74,13 @@ export function Sidebar(props: SidebarProps) {
     if (moved) focusStopOf(moved, list.current)?.scrollIntoView({ block: 'nearest' })
   }, [moved])
 
+  const { length } = sections
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new one pushes down the button that has made it
+  useEffect(() => {
+    const focused = document.activeElement
+    if (list.current?.contains(focused)) focused?.scrollIntoView({ block: 'nearest' })
+  }, [length])
+
   const surroundings: RowSurroundings = {
     view,
     focus,

@@ -20,13 +20,15 @@ export interface NewTaskFormProps {
   /** The mail's row that the form belongs to. Without one it is a dialog. */
   readonly at?: MenuAnchor
   readonly initial?: Partial<NewTask>
+  /** With what the fields say, whenever that changes. */
+  readonly onWrite?: (task: NewTask) => void
   /** The form waits for it, and says why it failed: see `addTask`. The owner removes the form when it went well. */
   readonly onSubmit: (task: NewTask) => Promise<unknown>
   readonly onClose: () => void
 }
 
 /** A commitment that the user writes down. */
-export function NewTaskForm({ subject, at, initial = {}, onSubmit, onClose }: NewTaskFormProps) {
+export function NewTaskForm({ subject, at, initial = {}, onWrite, onSubmit, onClose }: NewTaskFormProps) {
   const { running, failure, run } = useAction<'add'>()
   const [hasTitle, setHasTitle] = useState(isText(initial.title))
   const [isWritten, setIsWritten] = useState(false)
@@ -45,7 +47,10 @@ export function NewTaskForm({ subject, at, initial = {}, onSubmit, onClose }: Ne
       className="new-task"
       data-attached={at !== undefined}
       onSubmit={add}
-      onChange={() => setIsWritten(true)}
+      onChange={(event) => {
+        setIsWritten(true)
+        onWrite?.(readTask(event.currentTarget))
+      }}
       onKeyDown={sendOnEnter}
     >
       {failure && <ErrorNote>{failure}</ErrorNote>}

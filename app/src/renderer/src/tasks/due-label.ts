@@ -1,4 +1,5 @@
 import { dueDay, localDay, startOfDay } from '@tolvane/core/days.ts'
+import { localFormat } from '../components/local-format.ts'
 
 export interface DueLabel {
   readonly label: string
@@ -6,7 +7,7 @@ export interface DueLabel {
   readonly urgent: boolean
 }
 
-const monthAndDay = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
+const monthAndDay = localFormat({ month: 'short', day: 'numeric' })
 const DAY_MS = 86_400_000
 
 /** The day on which a task is or was due. What names no day is said as it was written. */

@@ -97,6 +97,18 @@ test('a draft in its own window comes forward there, and never opens here', asyn
   expect(onChanged).toHaveBeenCalled()
 })
 
+test('drafts in their own windows stay folded when the dock opens', async () => {
+  for (const id of ['a', 'b']) begin({ id, subject: id })
+  let popouts = ['a', 'b']
+  bridge.answers.focusComposeWindow = (id = '') => popouts.includes(id)
+  await show()
+  await press('Review drafts')
+  expect(isOpen()).toBe(false)
+  popouts = ['a']
+  await press('Review drafts')
+  expect([composers().length, rows()]).toEqual([1, ['Your reply · Opena']])
+})
+
 test('a failed read leaves what is being written, and only an empty answer closes the dock', async () => {
   begin({ id: 'a' })
   await show()
@@ -133,6 +145,19 @@ test('nothing of a thread that the user has left shows under the next', async ()
   expect(bridge.calls('focusComposeWindow')).toEqual([])
   expect(dock().textContent).toMatch(/^No drafts on this thread/)
   expect(isOpen()).toBe(false)
+})
+
+test('a draft that changed last doesn’t move while the dock is open, and a new one comes behind', async () => {
+  for (const id of ['a', 'b']) begin({ id, bodyText: id })
+  await show()
+  await press('Review drafts')
+  const bodies = () => screen.getAllByRole<HTMLTextAreaElement>('textbox', { name: 'Message body' })
+  expect(bodies().map(({ value }) => value)).toEqual(['b', 'a'])
+  stored.reverse()
+  begin({ id: 'c', bodyText: 'c', origin: 'drafter' })
+  fireEvent.focus(window)
+  await pass()
+  expect(bodies().map(({ value }) => value)).toEqual(['b', 'a', 'c'])
 })
 
 test('when one draft is sent, the others are rows at once', async () => {
@@ -210,6 +235,17 @@ test('a draft that was asked for elsewhere opens, and opens again', async () => 
   await press('Hide drafts')
   await change({ openDraftId: 'a', openDraftKey: 2 })
   expect(document.activeElement).toBe(body())
+})
+
+test('what is being typed is stored before another answer is begun', async () => {
+  begin({ id: 'a' })
+  await show({ commandTarget: true, openDraftId: 'a' })
+  fireEvent.change(screen.getByRole('textbox', { name: 'Message body' }), { target: { value: 'Half a sen' } })
+  const created = bridge.hold('createComposeDraft')
+  activeThread()?.reply('reply') // the menu's key leaves the caret where it is
+  await pass()
+  expect(created).toHaveLength(1)
+  expect(stored[0]?.draft.bodyText).toBe('Half a sen')
 })
 
 test('the menu answers the thread that shows, in the order in which windows came', async () => {

@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useImperativeHandle, useRef } from 'react'
 import { DraftingStatus } from '../agents/DraftingStatus.tsx'
 import { useLayerEscape } from '../components/dialog/use-layer-escape.ts'
 import { useKeptFocus } from '../hooks/use-kept-focus.ts'
+import { answeredMessage } from '../thread/shown-messages.ts'
 import { type ActiveThreadTarget, registerActiveThread } from '../window/commands/active-thread.ts'
 import { DockedDraft } from './DockedDraft.tsx'
 import { DockLine } from './DockLine.tsx'
@@ -10,7 +11,9 @@ import { useAnsweredInView } from './use-answered-in-view.ts'
 import { type DockOptions, useDock } from './use-dock.ts'
 import './ThreadDock.css'
 
-export interface ThreadDockProps extends DockOptions {
+export interface ThreadDockProps extends Omit<DockOptions, 'answered'> {
+  /** The message that a list shows the thread by. See `answeredMessage`. */
+  readonly listedId?: string
   /** Off where the screen has a Reply of its own. */
   readonly showReply?: boolean
   /** The menu's Reply, Reply all and Forward act here. */
@@ -36,12 +39,12 @@ interface DockProps extends Omit<ThreadDockProps, 'commandTarget'> {
   readonly target: RefObject<ActiveThreadTarget | null>
 }
 
-function Dock({ showReply = true, home, target, ...options }: DockProps) {
+function Dock({ showReply = true, listedId, home, target, ...options }: DockProps) {
   const section = useRef<HTMLElement>(null)
   const body = useRef<HTMLDivElement>(null)
   const toggle = useRef<HTMLButtonElement>(null)
   const goHome = () => home.current?.focus({ preventScroll: true })
-  const dock = useDock(options, () => {
+  const dock = useDock({ ...options, answered: () => answeredMessage(home.current, listedId) }, () => {
     if (body.current?.contains(document.activeElement)) goHome()
   })
   const { drafts, isOpen, view, draftingSince, outcome, failure } = dock
@@ -52,7 +55,8 @@ function Dock({ showReply = true, home, target, ...options }: DockProps) {
     dock.collapse()
   })
   const entries = isOpen ? dockLayout(drafts ?? [], view) : []
-  useAnsweredInView(home, entries.length > 0)
+  const isAnswering = entries.some(({ folded }) => !folded)
+  useAnsweredInView(home, isAnswering)
   return (
     <section ref={section} className="thread-dock" aria-label="Drafts and reply" data-dock-open={isOpen}>
       <div className="thread-dock__column">

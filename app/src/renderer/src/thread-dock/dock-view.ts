@@ -34,6 +34,16 @@ export function dockLayout<Draft extends { readonly id: string }>(
   })
 }
 
+/** Whoever writes on one of the `last` finds its Send where it was: what has come since is behind them. */
+export function inTheirPlaces<Draft extends { readonly id: string }>(
+  last: readonly Draft[],
+  drafts: readonly Draft[],
+): Draft[] {
+  const places = new Map(last.map(({ id }, place) => [id, place]))
+  const placeOf = ({ id }: Draft) => places.get(id) ?? last.length
+  return drafts.toSorted((one, other) => placeOf(one) - placeOf(other))
+}
+
 /**
  * What moves up to the place of a draft that was sent are rows alone: a hasty second click where Send was never meets another
  * Send.

@@ -9,14 +9,22 @@ import { ipcErrorMessage } from '../ipc-error-message.ts'
 import { useChangesElsewhere } from '../window/changes-elsewhere.ts'
 import type { ReplyMode } from '../window/commands/active-thread.ts'
 import { takeLeftDraft } from '../window/resume.ts'
-import { type DockView, draftAskedFor, draftFolded, draftUnfolded, foldAfterSend, REVIEW_ALL } from './dock-view.ts'
+import {
+  type DockView,
+  draftAskedFor,
+  draftFolded,
+  draftUnfolded,
+  foldAfterSend,
+  inTheirPlaces,
+  REVIEW_ALL,
+} from './dock-view.ts'
 import { cameForward, draftAnswer } from './own-window.ts'
 import { useOutsideChanges } from './use-outside-changes.ts'
 
 export interface DockOptions {
   readonly threadId: string
-  /** The message that a new answer is to. Else the newest of the thread. */
-  readonly sourceMessageId?: string
+  /** The message that an answer is to. Undefined while none shows: then it is the newest of the thread. */
+  readonly answered: () => string | undefined
   /** A draft that the user has just asked for elsewhere. It opens here with the caret in it. */
   readonly openDraftId?: string
   /** Another number asks for the same draft again. */
@@ -39,7 +47,7 @@ export interface Dock {
   /** How the last request ended, or the last send. */
   readonly outcome: { readonly state: DraftingOutcome; readonly message: string } | null
 
-  readonly toggle: () => void
+  readonly toggle: () => Promise<void>
   readonly collapse: () => void
   readonly fold: (draftId: string) => void
   readonly unfold: (draftId: string) => Promise<void>
@@ -56,7 +64,7 @@ interface Shown extends Pick<Dock, 'isOpen' | 'view' | 'focusKey'> {}
  * still changed the store, and is told to `onChanged` alone.
  */
 export function useDock(options: DockOptions, onEmptied: () => void): Dock {
-  const { threadId, sourceMessageId, openDraftId, openDraftKey = 0, onChanged } = options
+  const { threadId, answered, openDraftId, openDraftKey = 0, onChanged } = options
   const [drafts, setDrafts] = useState<Dock['drafts']>(null)
   const [shown, setShown] = useState<Shown>({ isOpen: false, view: REVIEW_ALL, focusKey: 0 })
   const [failure, setFailure] = useState('')
@@ -84,7 +92,10 @@ export function useDock(options: DockOptions, onEmptied: () => void): Dock {
     again: `${request} ${elsewhere.count}`,
     read: () => window.tolvane.composeDrafts(1000),
     onRead(all) {
-      const found = all.filter((draft) => draft.threadId === threadId)
+      const found = inTheirPlaces(
+        drafts ?? [],
+        all.filter((draft) => draft.threadId === threadId),
+      )
       setDrafts(found)
       setFailure('')
       const left = drafts === null && takeLeftDraft(found)
@@ -112,8 +123,13 @@ export function useDock(options: DockOptions, onEmptied: () => void): Dock {
     outcome,
     collapse,
     changed,
-    toggle: () =>
-      setShown((last) => (last.isOpen ? { ...last, isOpen: false } : { ...last, isOpen: true, view: REVIEW_ALL })),
+    async toggle() {
+      if (shown.isOpen) return collapse()
+      const minimized = new Set<string>()
+      for (const { id } of drafts ?? []) if (await cameForward(id)) minimized.add(id)
+      if (minimized.size === drafts?.length) return
+      setShown((last) => ({ ...last, isOpen: true, view: { ...REVIEW_ALL, minimized } }))
+    },
     fold: (draftId) => setView((view) => draftFolded(view, draftId)),
     async unfold(draftId) {
       if (!(await cameForward(draftId))) setView((view) => draftUnfolded(view, draftId))
@@ -138,7 +154,7 @@ export function useDock(options: DockOptions, onEmptied: () => void): Dock {
         setOutcome(null)
         setFailure('')
         try {
-          const draftId = await draftAnswer({ mode, threadId, sourceMessageId }, isHere)
+          const draftId = await draftAnswer({ mode, threadId, sourceMessageId: answered() }, isHere)
           if (draftId !== null) show(draftId, Date.now())
           changed()
         } catch (error) {

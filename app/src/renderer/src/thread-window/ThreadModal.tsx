@@ -9,6 +9,8 @@ import './ThreadModal.css'
 export interface ThreadModalProps {
   readonly threadId: string
   readonly subject: string
+  /** The message that the list shows the thread by. See `answeredMessage`. */
+  readonly listedId?: string
   /** One line under the subject, such as sender and date. */
   readonly meta?: string
   /** Why the thread matters. */
@@ -23,7 +25,7 @@ export interface ThreadModalProps {
 
 /** A conversation over the screen that lists it, to be read and answered there. The screen keeps its place. */
 export function ThreadModal(props: ThreadModalProps) {
-  const { threadId, subject, meta, detail, openDraftId, onClose, onChanged } = props
+  const { threadId, subject, listedId, meta, detail, openDraftId, onClose, onChanged } = props
   const panel = useRef<HTMLDivElement>(null)
   const messages = useRef<HTMLDivElement>(null)
   const id = useId()
@@ -67,7 +69,7 @@ export function ThreadModal(props: ThreadModalProps) {
           <ThreadReader threadId={threadId} />
         </div>
       </div>
-      <ThreadDock {...{ threadId, openDraftId, onChanged }} commandTarget={!exit.isClosing} home={messages} />
+      <ThreadDock {...{ threadId, listedId, openDraftId, onChanged }} commandTarget={!exit.isClosing} home={messages} />
     </ModalLayer>
   )
 }

@@ -58,6 +58,16 @@ test('words can be marked in a row without opening it', () => {
   expect([isOpenAfter(true), isOpenAfter(false)]).toEqual([false, true])
 })
 
+test('an answer is to the newest mail on screen, not to one that has come since', async () => {
+  bridge.answers.threadMessages = () => [threadMessage('m1'), threadMessage('m2', { isFromMe: true })]
+  const created = bridge.hold('createComposeDraft')
+  render(<Screen />)
+  fireEvent.click(screen.getByTestId('row'))
+  await screen.findByText('The text of m2')
+  fireEvent.click(screen.getByRole('button', { name: 'Reply' }))
+  await expect.poll(() => created[0]?.args).toMatchObject([{ threadId: 't1', sourceMessageId: 'm2' }])
+})
+
 test('a press that only ends beside the window leaves it open', async () => {
   const onClosed = vi.fn()
   render(<Screen onClosed={onClosed} />)

@@ -14,9 +14,8 @@ export function Message({ message }: { readonly message: ThreadMessageView }) {
   return (
     <article className="message" aria-label={`Latest message from ${author}`} data-newest="true">
       <header className="message__head">
-        <span className="message__author" title={fromAddress ?? undefined}>
-          {author}
-        </span>
+        <span className="message__author">{author}</span>
+        {fromAddress && fromAddress !== author && <span className="message__address selectable">{fromAddress}</span>}
         <Direction isMine={isFromMe} />
         <span className="message__facts">
           <time dateTime={receivedAt}>{formatWhen(receivedAt)}</time>

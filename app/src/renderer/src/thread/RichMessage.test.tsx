@@ -48,6 +48,19 @@ test.each<[string, RichMessageBlockView, string]>([
       '<th scope="col" colspan="1">Price</th></tr><tr><td colspan="2">Total</td><td colspan="1">9</td></tr></tbody></table></div>',
   ],
   [
+    'cells that span others, and empty ones in their places',
+    {
+      kind: 'table',
+      rows: [
+        { cells: [{ ...cell('Mon'), rows: 2 }, cell('9:00'), cell('Ana')] },
+        { cells: [{ header: false, spans: [] }, cell('Ben')] },
+        { cells: [{ ...cell('Closed'), columns: 2 }] },
+      ],
+    },
+    '<div data-single="false"><table><tbody><tr><td colspan="1" rowspan="2">Mon</td><td colspan="1">9:00</td><td colspan="1">Ana</td></tr>' +
+      '<tr><td colspan="1"></td><td colspan="1">Ben</td></tr><tr><td colspan="2">Closed</td></tr></tbody></table></div>',
+  ],
+  [
     'quotes and signatures inside one another',
     { kind: 'quote', blocks: [{ kind: 'quote', blocks: [{ kind: 'signature', blocks: [{ kind: 'rule' }] }] }] },
     '<blockquote><blockquote><footer><hr aria-hidden="true"></footer></blockquote></blockquote>',

@@ -13,8 +13,21 @@ import './ThreadReader.css'
  */
 export const ThreadReader = memo(Thread)
 
-function Thread({ threadId }: { readonly threadId: string }) {
-  const thread = useLoaded(threadId, () => window.tolvane.threadMessages(threadId))
+export interface ThreadReaderProps {
+  readonly threadId: string
+  /** Another number reads the messages again. */
+  readonly revision?: number
+  /** Always the same function. */
+  readonly onRead?: (threadId: string, messages: readonly ThreadMessageView[]) => void
+}
+
+function Thread({ threadId, revision, onRead }: ThreadReaderProps) {
+  const read = async () => {
+    const messages = await window.tolvane.threadMessages(threadId)
+    onRead?.(threadId, messages)
+    return messages
+  }
+  const thread = useLoaded(threadId, read, revision)
   if (thread.state === 'failed') {
     return (
       <p className="thread-reader__failure" role="alert">
@@ -52,12 +65,12 @@ function Conversation({ messages }: { readonly messages: readonly ThreadMessageV
       )}
       <ol className="thread-reader__messages">
         {history.map((message) => (
-          <li key={message.id}>
+          <li key={message.id} data-message-id={message.id} data-mine={message.isFromMe}>
             <EarlierMessage message={message} />
           </li>
         ))}
         {newest && (
-          <li key={newest.id}>
+          <li key={newest.id} data-message-id={newest.id} data-mine={newest.isFromMe}>
             <Message message={newest} />
           </li>
         )}

@@ -153,6 +153,18 @@ test('a refused question comes back with its threads, but never over newer work'
   expect(conversation.state).toMatchObject({ refused: null, problem: '' })
 })
 
+test('a refused question that is sent again can’t be restored and sent a third time', async () => {
+  const { refuse } = vesk()
+  const { conversation } = await openWindow()
+  send(conversation, 'One?', 'Two?')
+  await refuse(0)
+  send(conversation, 'Three?')
+  expect(conversation.state.refused?.body).toBe('One?')
+  send(conversation, 'One?')
+  expect(waiting(conversation)).toEqual(['Two?', 'Three?', 'One?'])
+  expect(conversation.state).toMatchObject({ refused: null, problem: '' })
+})
+
 test('only the first question of a paused queue ends the pause when it is taken off', async () => {
   const { asked, refuse, fail } = vesk()
   const { conversation } = await openWindow()

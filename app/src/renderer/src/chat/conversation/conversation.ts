@@ -141,7 +141,7 @@ export class Conversation {
 
   /** Asks what stands in the box, or puts it behind what waits already. False when it stays in the box. */
   readonly send = (): boolean => {
-    const { history, asking, queue } = this.#state
+    const { history, asking, queue, refused } = this.#state
     const { body, refs } = readChatDraft(this.key)
     if (body.trim() === '' || history !== 'read') return false
     if (queue.length >= MAX_QUEUED_QUESTIONS) {
@@ -150,8 +150,10 @@ export class Conversation {
     }
     const question = { id: ++this.#lastId, body: body.trim(), refs }
     saveChatDraft(this.key, EMPTY_DRAFT)
-    if (asking || queue.length > 0) this.#show({ queue: [...queue, question] })
-    else this.#ask(question)
+    if (asking || queue.length > 0) {
+      const isAskedAgain = refused !== null && isSameQuestion(refused, question)
+      this.#show({ queue: [...queue, question], ...(isAskedAgain && { refused: null, problem: '' }) })
+    } else this.#ask(question)
     return true
   }
 

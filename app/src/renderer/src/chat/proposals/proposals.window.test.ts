@@ -122,5 +122,5 @@ test('each kind of offer does what it says, and is undone like any other change'
   await offer('draft_reply').locator('.chat-offer__chip').click()
   await page.getByText('Draft ready on the thread for review. Nothing was sent.').waitFor()
   await offer('find_tasks').locator('.chat-offer__chip').click()
-  await page.getByText('Found 1 commitment.').waitFor()
+  await page.getByText('Nothing new in it. Already in Tasks: “Send the list”.').waitFor()
 })

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, type ReactNode, useId, useRef } from 'react'
 import { pressOnce } from '../Button.tsx'
 import { focusStops } from './focus-stops.ts'
+import { useKeptDialog } from './kept-dialogs.ts'
 import { LAYER_EXIT, ModalLayer } from './ModalLayer.tsx'
 import { useExit } from './use-exit.ts'
 import './Dialog.css'
@@ -13,9 +14,9 @@ export interface DialogProps {
   readonly width?: number
   /** Asked before the dialog closes. It stays open after false and after a failure, which the owner tells the user. */
   readonly beforeClose?: () => boolean | Promise<boolean>
-  /** Something is under way that the dialog has to wait for. Nothing closes it meanwhile. */
+  /** Something is under way that the dialog has to wait for. Nothing closes it meanwhile, and it keeps its view. */
   readonly isBusy?: boolean
-  /** What the user has chosen in it would be lost by a press beside it. */
+  /** What the user has written or chosen in it would be lost by a press beside it, or with its view. */
   readonly holdsChoices?: boolean
   /** Called once, when the exit is over. The owner removes the dialog then: until it does, all behind stays inert. */
   readonly onClose: () => void
@@ -28,6 +29,7 @@ export function Dialog(props: DialogProps) {
   const panel = useRef<HTMLDivElement>(null)
   const id = useId()
   const exit = useExit(LAYER_EXIT, 180, onClose)
+  useKeptDialog(isBusy || holdsChoices)
 
   const isAsking = useRef(false)
   const requestClose = async () => {

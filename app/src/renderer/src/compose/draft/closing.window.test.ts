@@ -1,3 +1,4 @@
+import { reloadWithBusyEnd } from '@tolvane/testkit/busy-end.ts'
 import { openMailWindow } from '@tolvane/testkit/mail-window.ts'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { TolvaneBridge } from '#shared/bridge.ts'
@@ -21,6 +22,7 @@ test.each([
     return draft
   })
   const composer = await app.composePage()
+  await reloadWithBusyEnd(composer)
 
   const [asked, answered] = [Promise.withResolvers<void>(), Promise.withResolvers<void>()]
   const { fetch } = globalThis

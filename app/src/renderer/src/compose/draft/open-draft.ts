@@ -37,6 +37,11 @@ export function isDraftOpen(id: string): boolean {
   return openDrafts.has(id)
 }
 
+/** Ends when all that was typed in this window is stored, or could not be. */
+export async function saveOpenDrafts(): Promise<void> {
+  await Promise.all([...openDrafts.values()].map((draft) => draft.flush()))
+}
+
 /**
  * Keeps a stored draft and what is typed over it together. The stored one is what goes out, so every write names the revision
  * that it has seen, and they run one after the other.
@@ -66,7 +71,7 @@ export class OpenDraft {
     openDrafts.set(this.#id, this)
     this.#endRestartGuard ??= registerUpdateSave(() => this.#saveForRestart())
     window.addEventListener('blur', this.flush)
-    window.addEventListener('pagehide', this.#saveAtOnce)
+    window.addEventListener('beforeunload', this.#saveAtOnce) // for 'pagehide' the engine waits only half a second
     if (this.screen.state.draft) this.#catchUp().then(this.flush)
     else this.load()
     return () => void this.flush().then(() => this.#close(opener))
@@ -77,7 +82,7 @@ export class OpenDraft {
     this.#openers.delete(opener)
     if (this.#openers.size > 0 || (dirty && draft?.state === 'editing')) return
     window.removeEventListener('blur', this.flush)
-    window.removeEventListener('pagehide', this.#saveAtOnce)
+    window.removeEventListener('beforeunload', this.#saveAtOnce)
     this.#endRestartGuard?.()
     this.#endRestartGuard = undefined
     openDrafts.delete(this.#id)

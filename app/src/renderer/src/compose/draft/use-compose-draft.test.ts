@@ -75,7 +75,7 @@ test.each([0, 1, 2])(
     type('Half a sent')
     await pass(600) // the save waits for its turn
     for (let step = 0; step < raised; step++) stored.write({})
-    window.dispatchEvent(new Event('pagehide'))
+    window.dispatchEvent(new Event('beforeunload'))
     expect(stored.draft).toMatchObject({ bodyText: 'Half a sent', revision: 2 + raised })
     fetch.resolve(stored.draft) // the draft of a test that is over would keep an update waiting
     await pass()

@@ -8,10 +8,11 @@ export interface ComposerNotesProps {
   readonly draft: Pick<ComposeDraftView, 'state' | 'lastError'>
   readonly error: string
   readonly capability: SendCapability
+  readonly isOvertaken: boolean
 }
 
-/** What keeps the draft from being stored or sent. */
-export function ComposerNotes({ draft, error, capability }: ComposerNotesProps) {
+/** What keeps the draft from being stored or sent, or should. */
+export function ComposerNotes({ draft, error, capability, isOvertaken }: ComposerNotesProps) {
   const { unavailable, hasFailed, checkAgain } = capability
   const problem = error || (sendStatusStep(draft) === 'failed' ? `Not sent: ${draft.lastError}` : '')
   return (
@@ -22,9 +23,10 @@ export function ComposerNotes({ draft, error, capability }: ComposerNotesProps) 
           Could not check mailbox sending. <QuietButton onClick={checkAgain}>Retry check</QuietButton>
         </p>
       )}
+      {isOvertaken && <p>A newer message has arrived since this was written.</p>}
       {unavailable && <p className="composer-notes__late">{unavailable}</p>}
       {draft.state === 'send_unknown' && (
-        <p>Send status unknown. Recheck Sent is read-only; it never retries delivery.</p>
+        <p>Send status unknown. Recheck Sent is read-only; it never retries delivery. {draft.lastError}</p>
       )}
     </div>
   )

@@ -15,9 +15,10 @@ export interface ComposerHeadProps {
 /** What is being written, whether it is safe, and the ways out. */
 export function ComposerHead({ draft, dirty, hasError, onPopOut, onMinimize }: ComposerHeadProps) {
   const saved = !dirty ? 'Saved locally' : hasError ? 'Not saved' : 'Saving…'
+  const Title = onPopOut ? 'h2' : 'h1'
   return (
     <header className="composer__head">
-      <h2 className="composer__title">{composerTitle(draft.mode)}</h2>
+      <Title className="composer__title">{composerTitle(draft.mode)}</Title>
       {draft.origin !== 'human' && <Pill tone="accent">AI suggestion</Pill>}
       <span className="composer__saved" data-state={dirty && hasError ? 'failed' : 'fine'}>
         {saved}

@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useEffectEvent, useLayoutEffect, useState } from 'react'
+import { leaveAfterDialogs } from '../../components/dialog/kept-dialogs.ts'
 import type { Navigate, ViewId } from '../../window/view-ids.ts'
 import { type NavigationState, type Place, placeAfter, shouldPushNavigation, viewFromHash } from './navigation.ts'
 
@@ -50,7 +51,7 @@ export function useNavigation(hasNoMailbox: boolean): Navigation {
     if (view) applyNavigation(view, currentFocus())
   })
   useEffect(() => {
-    const readAddress = () => followAddress()
+    const readAddress = () => leaveAfterDialogs(() => followAddress())
     // Two entries of one view differ in their focus only: going between them changes no hash.
     window.addEventListener('hashchange', readAddress)
     window.addEventListener('popstate', readAddress)

@@ -1,10 +1,10 @@
 import { act, cleanup, fireEvent, render, renderHook, screen } from '@testing-library/react'
 import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
-import { useState } from 'react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ActivityItem } from '#shared/views/activity.ts'
 import { quietSystem } from '../../testing/quiet-system.ts'
 import { useChangesElsewhere } from '../../window/changes-elsewhere.ts'
+import { usePalette } from '../use-palette.ts'
 import { CommandPalette } from './CommandPalette.tsx'
 
 let fake: FakeBridge
@@ -27,15 +27,15 @@ afterEach(() => {
 })
 
 function Frame() {
-  const [open, setOpen] = useState(false)
+  const palette = usePalette()
   return (
     <>
-      <button type="button" onClick={() => setOpen(true)}>
+      <button type="button" onClick={palette.open}>
         Open
       </button>
       <CommandPalette
-        open={open}
-        onClose={() => setOpen(false)}
+        open={palette.isOpen}
+        onClose={palette.close}
         hasBriefToday={false}
         veskEnabled
         onNavigate={note('go')}
@@ -151,4 +151,18 @@ test('what ends after the palette was closed refreshes, and pulls nobody away', 
   checks[0].answer({})
   await pass()
   expect(events).toEqual(['refresh'])
+})
+
+test('the keys that open it do nothing while it closes, wherever the focus is, and then open it anew', async () => {
+  await openPalette()
+  const pressShortcut = () => fireEvent.keyDown(document.body, { key: 'k', ctrlKey: true })
+  fireEvent.mouseDown(document.querySelector('.command-palette-backdrop') as Element)
+  await pass(100)
+  pressShortcut()
+  await pass(100)
+  expect(screen.queryByRole('dialog')).toBeNull()
+  expect(document.querySelector('[inert]')).toBeNull()
+  pressShortcut()
+  await pass()
+  expect(document.activeElement).toBe(field())
 })

@@ -48,7 +48,7 @@ export function PalettePanel(props: PalettePanelProps) {
     if (isClosing) beginExit()
   }, [isClosing])
   useLayerEscape(panel, !isClosing, onClose)
-  useOwnShortcut(!isClosing, onClose)
+  useOwnShortcut(onClose)
 
   const closeInView = () => onCloseThen(beginInView)
   const work = usePaletteWork(isOpen, { onNavigate, onRefresh, onClose: closeInView })
@@ -157,8 +157,8 @@ function useIsOpen(isClosing: boolean): () => boolean {
   return () => !isOver.current
 }
 
-/** The keys that open the palette close it as well, ahead of the frame, which would open it again. */
-function useOwnShortcut(isOpen: boolean, close: () => void): void {
+/** The keys that open the palette close it as well, ahead of the frame, which would open it again, also in its exit. */
+function useOwnShortcut(close: () => void): void {
   const hear = useEffectEvent((event: globalThis.KeyboardEvent) => {
     if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'k') return
     event.preventDefault()
@@ -166,9 +166,8 @@ function useOwnShortcut(isOpen: boolean, close: () => void): void {
     if (!event.repeat) close() // else the keys that opened it, held a little long, would close it
   })
   useEffect(() => {
-    if (!isOpen) return
     const listen = (event: globalThis.KeyboardEvent) => hear(event)
     window.addEventListener('keydown', listen, true)
     return () => window.removeEventListener('keydown', listen, true)
-  }, [isOpen])
+  }, [])
 }

@@ -9,8 +9,14 @@ export function jumpIntoView(): void {
   else beginInView()
 }
 
-/** Nothing has the focus then. A list that is worked by keys takes it. */
 function beginAtTop(): void {
+  const conversations = document.querySelector<HTMLElement>('main .conversation-list')
+  if (conversations?.checkVisibility()) conversations.focus({ preventScroll: true })
+  else beginBeforeAll()
+}
+
+/** Nothing has the focus then. A list that is worked by keys takes it. */
+function beginBeforeAll(): void {
   const start = document.createElement('span')
   start.tabIndex = -1
   document.querySelector('main')?.prepend(start)

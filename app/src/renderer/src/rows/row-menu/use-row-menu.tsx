@@ -41,6 +41,8 @@ export interface RowMenu {
   /** Says how such work ended. */
   readonly report: (text: string, action?: OutcomeAction) => void
   readonly busy: boolean
+  /** Closes a bar that offers Undo, and gives what it would have taken back: now the view does. */
+  readonly takeUndo: () => readonly string[]
   /** A bar of the runner is where a view would have its own. */
   readonly feedbackVisible: boolean
   /** To be drawn once, anywhere in the view. */
@@ -126,6 +128,11 @@ export function useRowMenu({ onChanged, label }: RowMenuOptions): RowMenu {
     busyWhile,
     report: (text, action) => setResult({ state: 'success', text, undo: [], action }),
     busy,
+    takeUndo() {
+      if (busy || !result || result.undo.length === 0) return []
+      setResult(null)
+      return result.undo
+    },
     feedbackVisible: result !== null || showsProgress,
     overlays: (
       <>

@@ -55,14 +55,15 @@ export class TaskEditor {
     this.#onChanged = onChanged
     this.#hasLeft = false
     this.load()
-    window.addEventListener('pagehide', this.#leave)
+    window.addEventListener('beforeunload', this.#leave) // for 'pagehide' the engine waits only half a second
     return () => {
-      window.removeEventListener('pagehide', this.#leave)
+      window.removeEventListener('beforeunload', this.#leave)
       this.#leave()
     }
   }
 
   readonly type = (field: TaskField, text: string): void => {
+    this.#hasLeft = false // the window was kept from closing
     this.#show({ texts: { ...this.#state.texts, [field]: text } })
   }
 

@@ -126,3 +126,10 @@ test('while the agent goes on, Undo takes back what was pointed at', async () =>
   await actions().filter({ hasText: summary }).waitFor({ state: 'detached' })
   expect(await actions().count()).toBe(12)
 })
+
+test('the view opens at its top, though a row further down has the focus', async () => {
+  await page.setViewportSize({ width: 960, height: 500 })
+  await page.reload()
+  await page.locator('.agent-action:focus').waitFor()
+  expect(await page.locator('.app-main').evaluate(({ scrollTop }) => scrollTop)).toBe(0)
+})

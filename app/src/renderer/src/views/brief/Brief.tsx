@@ -1,4 +1,5 @@
 import { useRef } from 'react'
+import { BRIEF_TIME, clockText } from '#shared/daily-times.ts'
 import type { AgentConfig } from '#shared/views/agents.ts'
 import type { BriefCard, DailyBrief } from '#shared/views/brief.ts'
 import type { StoreStatus } from '#shared/views/status.ts'
@@ -105,7 +106,8 @@ export function Brief({ status, agents, onRefresh, onNavigate }: BriefProps) {
 const NONE_YET = {
   title: 'No brief yet',
   detail:
-    "One is written at 06:15 each morning from everything that arrived overnight. You can build today's now if the Reviewer has already run.",
+    `One is written at ${clockText(BRIEF_TIME)} each morning from everything that arrived overnight. ` +
+    "You can build today's now if the Reviewer has already run.",
 }
 const NOT_BUILT = {
   title: "Brief wasn't built",

@@ -2,6 +2,7 @@ import { addDays, dueDay, localDay, startOfDay } from '@tolvane/core/days.ts'
 import type { CalendarEntryView } from '#shared/views/calendar.ts'
 import type { ViewPrefs } from '#shared/views/preferences.ts'
 import type { LocalDay } from '#shared/views/values.ts'
+import { localFormat } from '../../components/local-format.ts'
 
 export type CalendarMode = ViewPrefs['calendarMode']
 
@@ -16,12 +17,12 @@ export interface CalendarWindow {
 const WEEK_DAYS = 7
 const MONTH_DAYS = 6 * WEEK_DAYS // enough for every month, and so each is as high as the others
 
-const monthAndYear = new Intl.DateTimeFormat(undefined, { month: 'long', year: 'numeric' })
-const monthAndDay = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })
-const wholeDate = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric', year: 'numeric' })
-const shortWeekday = new Intl.DateTimeFormat(undefined, { weekday: 'short' })
-const longWeekday = new Intl.DateTimeFormat(undefined, { weekday: 'long' })
-const clockTime = new Intl.DateTimeFormat(undefined, { hour: '2-digit', minute: '2-digit' })
+const monthAndYear = localFormat({ month: 'long', year: 'numeric' })
+const monthAndDay = localFormat({ month: 'short', day: 'numeric' })
+const wholeDate = localFormat({ month: 'short', day: 'numeric', year: 'numeric' })
+const shortWeekday = localFormat({ weekday: 'short' })
+const longWeekday = localFormat({ weekday: 'long' })
+const clockTime = localFormat({ hour: '2-digit', minute: '2-digit' })
 
 /** The day's noon on this machine, which no change of the clocks brings to another day. Null: there is no such day. */
 export function parseCalendarDay(text: string): Date | null {

@@ -1,5 +1,6 @@
 import { providerLabel } from '#shared/text/mailbox-labels.ts'
 import type { ConnectionStatus } from '#shared/views/connection.ts'
+import { CODEX_KEEPS_NOTHING, MODEL_ACCESS } from '../../components/settings/model-access.ts'
 import { SettingsCard } from './parts/SettingsCard.tsx'
 import './BoundariesCard.css'
 
@@ -14,9 +15,7 @@ export function BoundariesCard({ connection }: { readonly connection: Connection
           over its provider connection.
         </li>
         <li>
-          When an AI stage runs, the message content it needs — including subjects, senders and bodies — goes through
-          the Codex CLI to OpenAI under your ChatGPT subscription. Codex runs ephemerally, so TolvaneMail does not add
-          plaintext Codex session files here.
+          {MODEL_ACCESS} {CODEX_KEEPS_NOTHING}
         </li>
         <li>{sendingBoundary(connection)}</li>
         <li>Shared mailboxes and calendars are not connected; those require separate tenant consent.</li>

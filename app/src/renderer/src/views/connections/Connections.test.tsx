@@ -229,8 +229,11 @@ test('the sign-in of Codex outranks what was read before, and Jev says what it l
   workspace.jev = { ...workspace.jev, configured: true, review: true }
   await settle(15_000) // Jev’s status has changed, and the routes are read again
   expect(reads).toHaveLength(1)
-  fake.answers.connectAiProvider = () => codexRoutes(true)
+  const signIns = fake.hold('connectAiProvider')
   await click('Connect Codex')
+  await click('Start again')
+  expect(signIns[1]?.args).toEqual(['codex-cli', true])
+  signIns[0]?.answer(codexRoutes(true))
   reads[0]?.answer(codexRoutes(false))
   await settle()
   expect(screen.getByText('connected')).toBeTruthy()
@@ -246,6 +249,22 @@ test('a key for Jev leaves the card with the click, whatever becomes of it', asy
   expect(problems()).toEqual([
     'Could not update Jev. Check the key, OS credential storage, and connection, then retry.',
   ])
+})
+
+test('while Jev is asked, nothing on its card can be changed, and the focus stays', async () => {
+  workspace.jev = { ...workspace.jev, configured: true }
+  await open()
+  const checks = fake.hold('checkJev')
+  const reviewer = screen.getByRole<HTMLInputElement>('checkbox', { name: /^Reviewer · / })
+  reviewer.focus()
+  await click('Test Jev')
+  fireEvent.click(reviewer)
+  expect([reviewer.ariaDisabled, reviewer.checked, document.activeElement]).toEqual(['true', false, reviewer])
+  expect(field('Replace API key').readOnly).toBe(true)
+  checks[0]?.answer({ ok: true, message: 'Jev completed a synthetic decision.' })
+  await settle()
+  expect([reviewer.ariaDisabled, field('Replace API key').readOnly]).toEqual([null, false])
+  expect(fake.calls('setJevStage')).toEqual([])
 })
 
 test('a bot is paired by letters that the user can send from their phone, and a late one starts again', async () => {

@@ -64,7 +64,11 @@ function dataFacts(status: StoreStatus | undefined): readonly Fact[] {
       value: status && (isSealed ? 'on · key in OS keychain' : 'on · key on disk (dev only)'),
       isWarning: status && !isSealed,
     },
-    { label: 'Mailbox writes', value: status && mailboxWrites(status.sideEffectCount) },
+    {
+      label: 'Mailbox writes',
+      value: status && mailboxWrites(status.sideEffectCount),
+      isWarning: status && status.sideEffectCount > 0,
+    },
   ]
 }
 

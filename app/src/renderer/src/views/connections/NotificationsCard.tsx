@@ -1,3 +1,4 @@
+import { clockText, DIGEST_TIME } from '#shared/daily-times.ts'
 import type { NotificationSettings } from '#shared/views/notifications.ts'
 import { quietWindow } from '../../components/settings/quiet-window.ts'
 import { SettingRow } from '../../components/settings/SettingRow.tsx'
@@ -34,7 +35,7 @@ export function NotificationsCard({ settings, attempt, onSaved }: NotificationsC
     },
     {
       title: 'Desktop evening digest',
-      detail: '17:00 · what is still waiting; the morning Brief remains in the app',
+      detail: `${clockText(DIGEST_TIME)} · what is still waiting; the morning Brief remains in the app`,
       setting: 'eveningDigest',
     },
     { title: 'Tray badge count', detail: 'counts items awaiting you, not unread mail', setting: 'trayBadge' },

@@ -40,9 +40,9 @@ function useBeforeLeaving(act: () => unknown): void {
   const leave = useEffectEvent(act)
   useEffect(() => {
     const hear = () => void leave()
-    window.addEventListener('pagehide', hear)
+    window.addEventListener('beforeunload', hear)
     return () => {
-      window.removeEventListener('pagehide', hear)
+      window.removeEventListener('beforeunload', hear)
       hear()
     }
   }, [])

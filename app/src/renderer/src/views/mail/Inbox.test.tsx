@@ -233,6 +233,31 @@ test('the search field is asked for while a mail is open', async () => {
   expect(onSearchFocusHandled).toHaveBeenCalledTimes(1)
 })
 
+test('what is searched for from elsewhere is found wherever it was filed, read or not', async () => {
+  const update = await show()
+  await press('Vendors')
+  await press('Unread')
+  await update({ searchRequest: { query: 'Ra', key: 1 } })
+  expect(mailbox.bridge.calls('mailboxPage').at(-1)?.[0]).toMatchObject({
+    locationId: '@all',
+    search: 'Ra',
+    read: 'all',
+  })
+  expect(subjects()).toEqual(['Racks'])
+})
+
+test('each way to the mail leads out of an open one, and leaves the folders', async () => {
+  const update = await show({ navigation: 1 })
+  await open('Racks')
+  await update({ navigation: 1, routeFocus: 'branch:Lyon' })
+  expect(reader()).toBeTruthy() // nobody has navigated
+  await update({ navigation: 2 })
+  expect(screen.queryByRole('region', { name: 'Conversation reader' })).toBeNull()
+  await press('‹ Folders')
+  await update({ navigation: 3 })
+  expect(document.querySelector('.mail-workspace')?.getAttribute('data-pane')).toBe('folders')
+})
+
 test('drafts are listed, and a search leaves them', async () => {
   const draft = { id: 'd1', subject: '', to: [], updatedAt: '2026-03-02T08:30:00.000Z', lastError: 'Mailbox full.' }
   const doubtful = { ...draft, id: 'd2', state: 'send_unknown', lastError: 'Check Sent.' }

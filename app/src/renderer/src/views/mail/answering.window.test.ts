@@ -36,15 +36,19 @@ async function edges(name: string): Promise<{ readonly top: number; readonly bot
   const { y = 0, height = 0 } = (await page.locator(name).boundingBox()) ?? {}
   return { top: y, bottom: y + height }
 }
+/** In px. */
+async function answeredInSight(): Promise<number> {
+  const room = await edges('.inbox-reader-scroll')
+  const answered = await edges('[data-newest]')
+  return Math.min(answered.bottom, room.bottom) - Math.max(answered.top, room.top)
+}
 
 test('the mail can be read and scrolled beside its answer, and Send stays where it is', async () => {
   await row('Minutes, 24 February').click()
   await button('Reply').press('Enter')
   await expect.poll(focused).toBe('Message body')
   const send = await button('Send').boundingBox()
-  const room = await edges('.inbox-reader-scroll')
-  const answered = await edges('[data-newest]')
-  expect(Math.min(answered.bottom, room.bottom) - Math.max(answered.top, room.top)).toBeGreaterThan(200)
+  expect(await answeredInSight()).toBeGreaterThan(200)
   const place = () => messages().evaluate((element) => element.scrollTop)
   const before = await place()
   await page.keyboard.type('Four levels are')
@@ -61,6 +65,14 @@ test('the mail can be read and scrolled beside its answer, and Send stays where 
   await page.locator('.change-notes .note').waitFor()
   expect((await edges('.change-notes')).bottom).toBeLessThanOrEqual((await edges('.thread-dock')).top)
   expect(await button('Send').boundingBox()).toEqual(send)
+})
+
+test('the mail can be read beside its answer also where another draft waits', async () => {
+  await row('Minutes, 24 February').click()
+  await dock().getByText('1 draft waiting').waitFor()
+  await button('Forward').press('Enter')
+  await body().waitFor()
+  expect(await answeredInSight()).toBeGreaterThan(200)
 })
 
 test('while an answer is open no letter is a command, and each Escape closes one thing', async () => {
@@ -110,13 +122,13 @@ test('a draft is opened from the list, written on and sent there', async () => {
   mail.service.fault = () => 'no answer'
   await press('Control+Enter')
   await expect.poll(focused).toMatch(/^Undo send/)
-  await mail.clock.advance(5000)
+  await mail.undoTimeOver()
   await draft.getByText('Not sent — There is no connection to Outlook.').waitFor()
   await expect.poll(focused).toBe('Send')
   mail.service.fault = () => null
   await press('Enter')
   await expect.poll(focused).toMatch(/^Undo send/)
-  await mail.clock.advance(5000)
+  await mail.undoTimeOver()
   await page
     .locator('.change-notes')
     .getByText(/^Sent /)

@@ -55,6 +55,17 @@ describe('in an Outlook mailbox', () => {
   })
   afterAll(() => mail.end())
 
+  test('a command that leads to the mail leads to its list, and Tab to the first conversation', async () => {
+    await page.locator('[data-item=tasks]').click()
+    await press('Control+k')
+    await page.keyboard.type('mail mirror')
+    await press('Enter')
+    await page.locator('.command-palette-panel').waitFor({ state: 'detached' })
+    await expect.poll(focused).toBe('Scrollable conversations')
+    await press('Tab')
+    expect(await focused()).toMatch(/^Select Plan 1 /)
+  })
+
   test('50 are archived, but for one that the provider refuses, and come back', async () => {
     const [refused] = mail.service.mailbox.in('inbox')
     mail.service.fault = ({ path }) =>

@@ -170,6 +170,31 @@ test('Codex is offered once it is known not to be connected', async () => {
   expect(buttons()).toContain('Connect Codex')
 })
 
+test('a route that isn’t ready is named, and only Codex is signed in from here', async () => {
+  await openConnected()
+  const reason = 'Claude Code is not signed in. Run `claude` once and sign in with `/login`.'
+  system.routes = system.routes.map((route, index) =>
+    index > 0 ? { ...route, target: 'claude-cli', available: false, reason } : route,
+  )
+  await open()
+  expect(step('Connect Claude Code').getByText(reason)).toBeTruthy()
+  expect(buttons()).not.toContain('Connect Codex')
+})
+
+test('a sign-in to Codex whose tab was closed can be begun again', async () => {
+  await openConnected()
+  system.routes = codexRoutes(false)
+  await open()
+  const signIns = fake.hold('connectAiProvider')
+  await click('Connect Codex')
+  await click('Start again')
+  expect(signIns.map(({ args }) => args)).toEqual([['codex-cli'], ['codex-cli', true]])
+  expect(button('Waiting for browser…').ariaDisabled).toBe('true')
+  signIns[0]?.answer(codexRoutes(true))
+  await settle()
+  expect(steps()).toContain('AI providers are ready')
+})
+
 test('a sign-in waits for the browser, and an expired one is renewed for the same mailbox', async () => {
   await openConnected()
   const { sync } = system.connection

@@ -47,8 +47,10 @@ function useShownInTurn(item: RefObject<HTMLLIElement | null>, isCurrent: boolea
     wasCurrent.current = isCurrent
     if (!isNext) return
     const show = () => {
-      const isAtWork = item.current?.parentElement?.contains(document.activeElement)
-      if (isAtWork) item.current?.scrollIntoView({ block: 'nearest' })
+      const focused = document.activeElement
+      if (!item.current?.parentElement?.contains(focused)) return
+      item.current.scrollIntoView({ block: 'nearest' })
+      focused?.scrollIntoView({ block: 'nearest' }) // comes first, where there is no room for both
     }
     const timer = setTimeout(show) // when the focus has found its place
     return () => clearTimeout(timer)

@@ -8,6 +8,7 @@ import { Notice } from '../../components/notes/Notice.tsx'
 import { useDoubleClicks } from '../../hooks/use-double-clicks.ts'
 import { useSteady } from '../../hooks/use-steady.ts'
 import { useRowFocus } from '../../rows/use-row-focus.ts'
+import { useSteadyRow } from '../../rows/use-steady-row.ts'
 import { addTask } from '../../task-forms/add-task.ts'
 import { type NewTask, NewTaskForm } from '../../task-forms/NewTaskForm.tsx'
 import type { TaskRowTarget } from '../../tasks/row-menu/task-menu.ts'
@@ -24,6 +25,7 @@ import { type EmptyWords, emptyWords, TAB_LABEL, type TabId } from './task-tabs.
 import { useTaskChanges } from './use-task-changes.ts'
 import { type TaskList, useTaskList } from './use-task-list.ts'
 import { type TaskRuns, useTaskRuns } from './use-task-runs.ts'
+import '../../rows/steady-list.css'
 
 export interface TasksProps
   extends Pick<TaskWorkspaceOptions, 'agents' | 'returnToTask' | 'onTaskReturned' | 'onAskVesk'> {
@@ -63,6 +65,8 @@ export function Tasks({ status, focus, navigation, onRefresh, ...forWorkspace }:
     const thread = threadOf(task)
     if (thread) openThread(thread)
   }
+  const screen = useRef<HTMLDivElement>(null)
+  useSteadyRow(screen, '.task-row')
   const bar = useRef<HTMLDivElement>(null)
   const rowIds = useMemo(() => rows?.map(({ id }) => id) ?? [], [rows])
   const rowFocus = useRowFocus(rowIds, () => bar.current?.querySelector<HTMLElement>('[aria-pressed=true]'))
@@ -83,7 +87,7 @@ export function Tasks({ status, focus, navigation, onRefresh, ...forWorkspace }:
 
   return (
     <>
-      <div {...useDoubleClicks()}>
+      <div ref={screen} className="steady-list" {...useDoubleClicks()}>
         <TasksHeader meta={metaOf(list)} counts={counts} runs={runs} onNewTask={() => setIsAdding(true)} />
         <AgentRecovery agents={AGENTS} onChanged={changed} compact />
         {runs.notice && <Notice>{runs.notice}</Notice>}

@@ -1,4 +1,5 @@
 import { addDays, dueDay, localDay } from '@tolvane/core/days.ts'
+import { reloadWithBusyEnd } from '@tolvane/testkit/busy-end.ts'
 import { fillDisk } from '@tolvane/testkit/full-disk.ts'
 import { TestApp } from '@tolvane/testkit/test-app.ts'
 import type { Page } from 'playwright-core'
@@ -67,6 +68,21 @@ test('twenty tasks are worked off by keys, as fast as one can press', async () =
   await page.getByText('No tasks yet').waitFor()
   await expect.poll(focused).toBe('Mine 0')
   expect(await page.evaluate('lostKeys')).toBe(0)
+})
+
+test('a task that comes in above moves none under the pointer', async () => {
+  for (let place = 10; place < 20; place++) await add(`Task ${place}`)
+  await openTasks()
+  const top = async () => (await row('Task 15').boundingBox())?.y ?? Number.NaN
+  await row('Task 15').getByRole('button', { name: 'Done' }).hover()
+  const before = await top()
+  await add('Call Ana', { dueAt: today })
+  await page.evaluate(`dispatchEvent(new Event('tolvane:refresh'))`)
+  await row('Call Ana').waitFor()
+  await expect.poll(async () => Math.abs((await top()) - before)).toBeLessThan(1.5)
+  await page.mouse.down()
+  await page.mouse.up()
+  await row('Task 15').waitFor({ state: 'detached' })
 })
 
 test('whoever finishes a task in its workspace goes on with the one that has its place', async () => {
@@ -155,6 +171,7 @@ test('a description is stored when its view or the whole window goes in the midd
   await expect.poll(async () => (await stored('Call Ana')).details).toBe('Before Fri')
 
   await openTasks()
+  await reloadWithBusyEnd(page)
   await openWorkspace('Call Ana')
   await workspace().getByRole('textbox', { name: 'Details' }).focus()
   await press('Control+End')

@@ -66,6 +66,7 @@ export function QueueList(props: QueueListProps) {
     openMenu: (item, at) => menu.openFor(menuTarget(item), at, () => setRead(item)),
     openChat: (item, at) => menu.chatFor(menuTarget(item), at),
     reversible: bulk.runOne,
+    undoLast: bulk.undoLast,
   })
   const toggleNode = (node: SpineNodeKey) =>
     onCollapse(COLLAPSIBLE.filter((each) => (each === node) !== collapsed.includes(each)))
@@ -116,6 +117,6 @@ function useReadThread(rows: readonly TriageRow[] | undefined) {
   return [read, open] as const
 }
 
-function menuTarget({ threadId, subject, actionId }: TriageRow): MailRowTarget {
-  return { threadId, subject, markedUnread: false, hidden: false, undoableActionId: actionId }
+function menuTarget({ threadId, subject, undoableActionId }: TriageRow): MailRowTarget {
+  return { threadId, subject, markedUnread: false, hidden: false, undoableActionId }
 }

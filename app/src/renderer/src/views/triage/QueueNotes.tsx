@@ -8,6 +8,8 @@ import type { Report } from './use-report.ts'
 
 export interface QueueNotesProps {
   readonly queue: Queue
+  /** A thread that has no row now has none on any tab, nor further down. */
+  readonly isWhole: boolean
   readonly report: Report
   readonly onChanged: () => void
 }
@@ -15,8 +17,8 @@ export interface QueueNotesProps {
 /** Whose failures keep threads out of the queue, or without a reply. */
 const AGENTS = ['reviewer', 'drafter', 'sorter']
 
-export function QueueNotes({ queue, report, onChanged }: QueueNotesProps) {
-  const stranded = strandedIn(queue)
+export function QueueNotes({ queue, isWhole, report, onChanged }: QueueNotesProps) {
+  const stranded = isWhole ? strandedIn(queue) : 0
   return (
     <>
       {report.error && <ErrorNote>{report.error}</ErrorNote>}

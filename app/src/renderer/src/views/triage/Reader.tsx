@@ -15,6 +15,7 @@ export function Reader({ item, draftId, onClose, onChanged }: ReaderProps) {
   return (
     <ThreadModal
       threadId={item.threadId}
+      listedId={item.latestMessageId}
       subject={item.subject || '(no subject)'}
       meta={metaOf(item)}
       detail={item.reasoning && <p className="selectable">{item.reasoning}</p>}

@@ -1,5 +1,6 @@
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
+import { threadMessage } from '@tolvane/testkit/page/thread-message.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { DEFAULT_VIEW_PREFS } from '#shared/default-view-prefs.ts'
 import type { DraftView } from '#shared/views/drafts.ts'
@@ -152,6 +153,22 @@ test('more is loaded also when the limit stays, and a failed read leaves what th
   expect(shown()).toHaveLength(149)
 })
 
+test('a draft is told to be elsewhere only where every thread would show', async () => {
+  rows = [thread('Price')]
+  drafts = [draft('Gone', 'reply')]
+  const isTold = () => screen.queryByText(/^One draft is on a thread that this queue does not show/) !== null
+  await open()
+  const told = [isTold()]
+  bridge.answers.triageCounts = () => {
+    return { all: 2, needs_reply: 1, needs_decision: 1, waiting: 0, fyi: 0, untracked: 0, held: 0 }
+  }
+  await click(/^All/)
+  told.push(isTold())
+  rows = [...rows, thread('Offer')]
+  await click('Load more')
+  expect([...told, isTold()]).toEqual([false, false, true])
+})
+
 test('a row that is done can come back, and takes its tick with it', async () => {
   bridge.answers.completeThread = (threadId) => {
     rows = rows.filter((each) => each.threadId !== threadId)
@@ -165,6 +182,51 @@ test('a row that is done can come back, and takes its tick with it', async () =>
   bridge.answers.undoAction = () => {}
   await click('Undo all')
   expect(bridge.calls('undoAction')).toEqual([['closing Offer']])
+})
+
+const undo = () => press('Price', 'u')
+const pause = () => settle(1000)
+
+test.each([
+  [
+    'nothing of it is left, and one press too many does nothing',
+    [undo, undo, undo, undo, pause, undo],
+    ['closing Visit', 'closing Offer', 'snoozing Mail', 'judged Price'],
+  ],
+  ['the bar was dismissed', [undo, () => click('Dismiss'), pause, undo], ['closing Visit', 'judged Price']],
+])('u takes back what was done here, one thread after the other, until %s', async (_, steps, undone) => {
+  rows = [thread('Price', { actionId: 'judged Price' }), thread('Offer'), thread('Visit'), thread('Mail')]
+  const leavesWith = (name: string) => (threadId: string) => {
+    rows = rows.filter((each) => each.threadId !== threadId)
+    return `${name} ${threadId}`
+  }
+  bridge.answers.snoozeThread = leavesWith('snoozing')
+  bridge.answers.completeThread = leavesWith('closing')
+  bridge.answers.undoAction = () => {}
+  await open()
+  await press('Mail', 's')
+  await click('tomorrow')
+  for (const subject of ['Offer', 'Visit']) await press(subject, 'x')
+  fireEvent.click(screen.getAllByRole('button', { name: 'Done' })[0] as HTMLElement)
+  await settle()
+  for (const step of steps) await step()
+  expect(bridge.calls('undoAction')).toEqual(undone.map((id) => [id]))
+})
+
+test('u takes back what the menu of a row has done, too', async () => {
+  bridge.answers.completeThread = (threadId) => `closing ${threadId}`
+  bridge.answers.undoAction = () => {}
+  await open()
+  for (const subject of ['Offer', 'Visit']) await press(subject, 'x')
+  fireEvent.contextMenu(row('Visit'))
+  fireEvent.click(screen.getByRole('menuitem', { name: 'Mark 2 threads done' }))
+  await settle()
+  await press('Price', 'd')
+  await undo()
+  expect(screen.getByText('2 changed')).toBeTruthy()
+  for (const step of [undo, undo, pause, undo]) await step()
+  const undone = ['closing Price', 'closing Visit', 'closing Offer', 'action Price']
+  expect(bridge.calls('undoAction')).toEqual(undone.map((id) => [id]))
 })
 
 test('what was done here is read once, and what was done elsewhere is read too', async () => {
@@ -265,6 +327,16 @@ test('the thread that the user had to leave is open again, each time', async () 
   restoreUpdateThread({ view: 'triage', threadId: 'Offer' })
   await open({ focus: 'waiting' }) // it was opened on another tab
   expect(screen.getByRole('dialog', { name: 'Offer' })).toBeTruthy()
+})
+
+test('whoever has passed a mail on still answers that mail', async () => {
+  rows = [thread('Offer', { latestMessageId: 'from Ana' })]
+  bridge.answers.threadMessages = () => [threadMessage('from Ana'), threadMessage('to the lawyer', { isFromMe: true })]
+  const created = bridge.hold('createComposeDraft')
+  await open()
+  await press('Offer', 'Enter')
+  await click('Reply')
+  expect(created[0]?.args).toMatchObject([{ threadId: 'Offer', sourceMessageId: 'from Ana' }])
 })
 
 test('a double click opens what a click opens', async () => {

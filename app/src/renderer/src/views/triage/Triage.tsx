@@ -48,7 +48,6 @@ export function Triage({ status, agents, focus, threadInView, navigation, onRefr
   }
   const report = useReport()
   const newestShown = (threadId: string) => queue.rows?.find((row) => row.threadId === threadId)?.lastMessageAt
-  const bulk = useBulk(selection, newestShown, report, changed)
   const runs = useHeaderRuns(report, changed)
   const menu = useMailRowMenu({
     agents,
@@ -57,6 +56,7 @@ export function Triage({ status, agents, focus, threadInView, navigation, onRefr
     onChanged: changed,
     newestShown,
   })
+  const bulk = useBulk(selection, newestShown, report, changed, menu.takeUndo)
   const screen = useRef<HTMLDivElement>(null)
   useSteadyRow(screen, '.triage-row')
   const choose = (tab: TriageTab) => {
@@ -77,7 +77,7 @@ export function Triage({ status, agents, focus, threadInView, navigation, onRefr
         isEmpty={shown === 0}
         runs={runs}
       />
-      <QueueNotes queue={queue} report={report} onChanged={changed} />
+      <QueueNotes queue={queue} isWhole={tab === 'all' && shown >= total} report={report} onChanged={changed} />
       {hasBar && <QueueBar {...{ selection, bulk }} />}
       <Tabs
         tabs={TRIAGE_TABS.map((id) => ({ id, label: TAB_LABEL[id], count: counts?.[id] ?? 0 }))}

@@ -19,7 +19,7 @@ const ANYWHERE: readonly (readonly [deadline: string, node: string, tone: string
   ['2026-08-19', 'this-week', 'default', 'Wed'],
   ['2026-08-19T00:00', 'this-week', 'default', 'Wed 00:00'],
   ['2026-08-24', 'this-week', 'default', 'Mon'],
-  ['2026-08-25T08:00:00', 'this-week', 'default', 'Tue 08:00'],
+  ['2026-08-25T08:00:00', 'this-week', 'default', 'Aug 25'], // "Tue" would be taken for today
   ['2026-08-25T09:00', 'this-week', 'default', 'Aug 25'],
   ['2026-08-25', 'later', 'default', 'Aug 25'],
   ['2026-08-25T09:01', 'later', 'default', 'Aug 25'],

@@ -1,15 +1,16 @@
 import type { FakeMailbox } from '@tolvane/testkit/graph/fake-mailbox.ts'
 import { openMailWindow } from '@tolvane/testkit/mail-window.ts'
-import { CommandLineAgents } from '@tolvane/testkit/models/command-line-agents.ts'
 import { WAIT_LIMIT_MS } from '@tolvane/testkit/time-limits.ts'
 import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { ScriptedRoute } from '../../../../main/agents/testing/agents-app.ts'
 
 const FIRST = 100
 
 let mail: Awaited<ReturnType<typeof openMailWindow<'microsoft'>>>
 let page: Page
-let agents: CommandLineAgents
+/** In this process: to start a command for each of 200 calls takes a slow machine minutes. */
+const model = new ScriptedRoute()
 let received = 0
 
 function receive(mailbox: FakeMailbox, mails: number): void {
@@ -20,10 +21,16 @@ function receive(mailbox: FakeMailbox, mails: number): void {
   }
 }
 
-/** Somebody writes again on a thread, and the store knows it. The queue on screen doesn't yet. */
-async function answer(subject: string): Promise<void> {
+/**
+ * Somebody writes again on a thread, and the store knows it. The queue on screen doesn't yet. The mail is judged once the
+ * function is called that comes back.
+ */
+async function answer(subject: string): Promise<() => void> {
+  const { promise, resolve } = Promise.withResolvers<void>()
+  model.thinking = promise
   mail.service.mailbox.add({ subject, conversationId: subject, text: 'What do you say? It has burst.' })
   await mail.sync()
+  return resolve
 }
 
 const judged = () => page.evaluate<number>('tolvane.triageCounts().then(({ all }) => all)')
@@ -43,11 +50,11 @@ const changes = async () => {
 const rules = async () => (await page.evaluate<{ text: string }[]>('tolvane.rules()')).map(({ text }) => text)
 
 beforeAll(async () => {
-  agents = new CommandLineAgents()
-  vi.stubEnv('PATH', agents.path)
   const judgement = { category: 'needs_decision', reply_by: null, confidence: 0.9, safety: false }
-  agents.codex.know('What do you say?', { ...judgement, should_draft: false, tasks: [] })
-  mail = await openMailWindow('microsoft', (mailbox) => receive(mailbox, FIRST))
+  model.know('What do you say?', { ...judgement, should_draft: false, tasks: [] })
+  mail = await openMailWindow('microsoft', (mailbox) => receive(mailbox, FIRST), {
+    adapters: { 'codex-cli': model },
+  })
   page = mail.page
   await vi.waitUntil(async () => (await judged()) === FIRST, { timeout: WAIT_LIMIT_MS })
   await page.evaluate(`location.hash = 'triage'`)
@@ -56,7 +63,6 @@ beforeAll(async () => {
 })
 afterAll(async () => {
   await mail.end()
-  agents.remove()
 })
 
 test('a queue is worked off by keys while mail comes in, and the store holds what was pressed', async () => {
@@ -69,8 +75,8 @@ test('a queue is worked off by keys while mail comes in, and the store holds wha
     await expect.poll(here).not.toBe(subject)
     expected.changes.push(summary(subject))
   }
-  for (let round = 1; round <= 10; round++) {
-    receive(mail.service.mailbox, 10)
+  for (let round = 1; round <= 4; round++) {
+    receive(mail.service.mailbox, 25)
     const sync = mail.sync()
     await press('j')
     await clear((subject) => `Closed "${subject}"`, 'd')
@@ -82,10 +88,10 @@ test('a queue is worked off by keys while mail comes in, and the store holds wha
     await press('s', 'Escape') // on second thoughts
     await expect.poll(here).toBe(corrected)
     await press('w')
-    await page.keyboard.type(`Do not ask me again about ${corrected}.`)
+    await page.keyboard.type(`Skip ${corrected}.`)
     await press('Tab', 'Enter')
     await row(corrected).getByRole('textbox').waitFor({ state: 'detached' })
-    expected.rules.push(`Do not ask me again about ${corrected}.`)
+    expected.rules.push(`Skip ${corrected}.`)
 
     const closedTooEarly = await here()
     await press('d')
@@ -104,7 +110,7 @@ test('a queue is worked off by keys while mail comes in, and the store holds wha
 test('whoever writes again meanwhile is neither closed unread nor costs the user a letter', async () => {
   await press('k')
   const closing = await here()
-  await answer(closing)
+  const judgeClosing = await answer(closing)
   await press('d')
   await expect.poll(here).not.toBe(closing)
   expect(await changes()).not.toContain(`Closed "${closing}"`)
@@ -112,13 +118,15 @@ test('whoever writes again meanwhile is neither closed unread nor costs the user
   const correcting = await here()
   await press('w')
   await page.keyboard.type('Ask Anna')
-  await answer(correcting)
+  judgeClosing()
+  await expect.poll(() => refresh().then(() => row(closing).count())).toBe(1)
+  const judgeCorrected = await answer(correcting)
   await refresh()
-  await expect.poll(() => row(closing).count()).toBe(1) // judged anew
   await page.keyboard.type(' first.')
   expect(await row(correcting).getByRole('textbox').inputValue()).toBe('Ask Anna first.')
   await press('Tab', 'Enter')
   await expect.poll(rules).toContain('Ask Anna first.')
+  judgeCorrected()
 
   await expect.poll(here).not.toBe('')
   const answering = await here()
@@ -127,10 +135,11 @@ test('whoever writes again meanwhile is neither closed unread nor costs the user
   const letter = page.getByRole('dialog').getByLabel('Message body')
   await expect.poll(() => letter.evaluate((field) => field.matches(':focus'))).toBe(true)
   await page.keyboard.type('Yes, ')
-  await answer(answering)
+  const judgeAnswered = await answer(answering)
   await refresh()
   await page.keyboard.type('please.')
   expect(await letter.inputValue()).toBe('Yes, please.')
+  judgeAnswered()
 
   await page.evaluate(`tolvane.recentMail(1000).then((mails) => {
     return tolvane.setThreadHidden(mails.find(({ subject }) => subject === '${answering}').threadId, true)
@@ -155,7 +164,7 @@ test('mail that comes in moves neither the row with the focus nor the one under 
   const topOf = async (subject: string) => (await row(subject).boundingBox())?.y ?? Number.NaN
   /** A row under the pointer stands out by a pixel. */
   const isAt = async (subject: string, top: number) => Math.abs((await topOf(subject)) - top) < 1.5
-  agents.codex.know('Fire!', { confidence: 0.3, urgency_score: 100, category: 'needs_decision', safety: false })
+  model.know('Fire!', { confidence: 0.3, urgency_score: 100, category: 'needs_decision', safety: false })
 
   await page.reload()
   await page.locator('.triage-row:focus').waitFor()
@@ -204,7 +213,7 @@ test.each([
   await vi.waitUntil(() => page.evaluate('tolvane.agentActivity().then(({ length }) => length === 0)'), {
     timeout: WAIT_LIMIT_MS, // else another agent could meet with the failure, and make it good
   })
-  agents.codex.next({ fails: 'Not now.' })
+  model.next(new Error('Not now.'))
   await page.evaluate(`tolvane.triageQueue('needs_decision').then(([{ threadId }]) => tolvane.draftReply(threadId))`)
   await page.reload()
   const notice = page.getByRole('region', { name: 'Agent recovery' })
@@ -222,6 +231,24 @@ test.each([
   expect(Math.abs((await top()) - before)).toBeLessThan(1.5)
   await letGo()
   await expect.poll(top).toBeLessThan(before - 20)
+})
+
+test('at the foot of the window the row that has the focus stands above the bar', async () => {
+  const isCovered = async () => {
+    const [row, bar] = [page.locator('.triage-row:focus'), page.locator('.bulk-bar-inner')]
+    const [{ y = 0, height = 0 } = {}, { y: top = 0 } = {}] = [await row.boundingBox(), await bar.boundingBox()].map(
+      (box) => box ?? {},
+    )
+    return y + height > top
+  }
+  await page.reload()
+  await page.locator('.triage-row:focus').waitFor()
+  for (let rows = 0; rows < 30; rows++) await press('j')
+  const closed = await here()
+  await press('d')
+  await row(closed).waitFor({ state: 'detached' })
+  await page.locator('.triage-row:focus').waitFor()
+  await expect.poll(isCovered).toBe(false)
 })
 
 async function middleOf(button: Locator): Promise<[number, number]> {

@@ -1,3 +1,4 @@
+import { BRIEF_TIME, clockText, DIGEST_TIME } from '#shared/daily-times.ts'
 import type { NotificationSettings, RemoteNotificationPrivacy } from '#shared/views/notifications.ts'
 import { dialogInput } from '../../../components/dialog/Field.tsx'
 import { SettingRow } from '../../../components/settings/SettingRow.tsx'
@@ -24,7 +25,7 @@ export function RemoteSettings({ settings, onPause, onChange }: RemoteSettingsPr
       <SettingRow title="Remote email alerts">
         <Toggle on={remoteAlerts} label="Remote email alerts" onChange={(isOn) => onPause(!isOn)} />
       </SettingRow>
-      <SettingRow title="Scheduled 06:15 and 17:00 digests">
+      <SettingRow title={`Scheduled ${clockText(BRIEF_TIME)} and ${clockText(DIGEST_TIME)} digests`}>
         <Toggle
           on={remoteDigest}
           label="Remote scheduled digests"

@@ -81,7 +81,14 @@ export function DataBackupDialog({ mode, onClose, onDone }: DataBackupDialogProp
   }
 
   return (
-    <Dialog title={texts.title} subtitle={texts.subtitle} width={480} isBusy={isBusy} onClose={onClose}>
+    <Dialog
+      title={texts.title}
+      subtitle={texts.subtitle}
+      width={480}
+      isBusy={isBusy}
+      holdsChoices={password !== ''}
+      onClose={onClose}
+    >
       <p>{texts.about}</p>
       {!isBackup && (
         <ErrorNote>

@@ -61,7 +61,12 @@ export function JevConnection({ jev }: { readonly jev: Loaded<JevStatus> }) {
       <fieldset className="jev-connection__stages" disabled={!hasKey}>
         <legend>Use Jev for</legend>
         {STAGES.map(([stage, label]) => (
-          <Choice key={stage} isOn={status?.[stage] ?? false} onChange={(isOn) => setStage(stage, isOn)}>
+          <Choice
+            key={stage}
+            isOn={status?.[stage] ?? false}
+            isBusy={isBusy}
+            onChange={(isOn) => setStage(stage, isOn)}
+          >
             {label}
           </Choice>
         ))}

@@ -27,6 +27,7 @@ export function JevKeyForm({ hasKey, isBusy, onSave }: JevKeyFormProps) {
         autoComplete="new-password"
         spellCheck={false}
         maxLength={4096}
+        readOnly={isBusy}
         value={key}
         onChange={(event) => setKey(event.target.value)}
       />

@@ -1,6 +1,6 @@
 import { color } from '@tolvane/ui/color.ts'
 import type { ProviderRoute } from '#shared/views/model-routes.ts'
-import { Button } from '../../../components/Button.tsx'
+import { CodexSignIn } from '../../../components/settings/CodexSignIn.tsx'
 import { StatusRow } from '../parts/StatusRow.tsx'
 import './ProviderList.css'
 
@@ -28,9 +28,7 @@ export function ProviderList({ routes, isConnecting, onConnectCodex }: ProviderL
             detail={provider.available ? provider.detail : provider.reason}
           >
             {provider.target === 'codex-cli' && !provider.available && (
-              <Button tone="primary" disabled={isConnecting} focusableWhenDisabled onClick={onConnectCodex}>
-                {isConnecting ? 'Waiting for browser…' : 'Connect Codex'}
-              </Button>
+              <CodexSignIn isConnecting={isConnecting} onConnect={onConnectCodex} />
             )}
           </StatusRow>
         </li>

@@ -1,6 +1,6 @@
 import type { ConversationActionView, MailLocationView } from '#shared/views/mailbox.ts'
 import { Dialog } from '../../../components/dialog/Dialog.tsx'
-import { locationName } from '../rail/locations.ts'
+import { locationPath } from '../rail/locations.ts'
 import { destinationsFrom } from './allowed.ts'
 import './MoveDialog.css'
 
@@ -26,7 +26,7 @@ export function MoveDialog({ source, locations, onClose, onMove }: MoveDialogPro
           {destinations.map((location) => (
             <li key={location.id}>
               <button type="button" className="move-dialog__destination" onClick={() => choose(location.id)}>
-                {locationName(location)}
+                {locationPath(location, locations)}
               </button>
             </li>
           ))}

@@ -1,5 +1,5 @@
 import type { MailboxCapabilitiesView, MailLocationView } from '#shared/views/mailbox.ts'
-import { sourceLocation } from '../rail/locations.ts'
+import { locationPath, sourceLocation } from '../rail/locations.ts'
 import type { InboxState } from '../state/inbox-state.ts'
 
 export type ChangeName = 'archive' | 'move' | 'setRead' | 'labels' | 'createLocation'
@@ -14,6 +14,10 @@ export function sourceOf({ locationId, locations, capabilities }: InboxState): s
   return sourceLocation(locationId, locations, capabilities?.locationModel)
 }
 
+/** Inbox and the like first, then all others by the path that is shown. */
 export function destinationsFrom(source: string, locations: readonly MailLocationView[]): MailLocationView[] {
-  return locations.filter(({ id, canMoveTo }) => canMoveTo && id !== source)
+  const place = (location: MailLocationView) => (location.systemRole ? '' : locationPath(location, locations))
+  return locations
+    .filter(({ id, canMoveTo }) => canMoveTo && id !== source)
+    .sort((a, b) => place(a).localeCompare(place(b)))
 }

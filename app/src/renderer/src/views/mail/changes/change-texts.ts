@@ -22,7 +22,8 @@ export function changeFailure(
 ): ChangeFailure | undefined {
   const [first] = failed
   if (!first) return undefined
-  return { sentence: `${succeeded} changed; ${failed.length} failed. ${withoutAddress(first.message)}`, isQuiet }
+  const reason = first.notIn ? `This conversation is not in ${first.notIn}.` : withoutAddress(first.message)
+  return { sentence: `${succeeded} changed; ${failed.length} failed. ${reason}`, isQuiet }
 }
 
 /** A provider's refusal names the address that was asked. It is long, and tells the user nothing. */

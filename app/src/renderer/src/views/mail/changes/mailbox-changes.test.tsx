@@ -6,6 +6,7 @@ import {
   LOCATIONS,
   list,
   location,
+  mailAbout,
   mailbox,
   open,
   pass,
@@ -41,6 +42,53 @@ test('of an archived selection stays selected what failed, and the rest can be u
   expect(screen.getByText('Mailbox state restored exactly.')).toBeTruthy()
   await pass(3000)
   expect(screen.queryByText('Mailbox state restored exactly.')).toBeNull()
+})
+
+test('a change is about the mail that the list has shown, on whatever page', async () => {
+  mailbox.bridge.answers.mailboxCount = () => 1204
+  await show()
+  tick('Racks')
+  mailbox.mail = [mailAbout('Minutes', { receivedAt: '2026-02-15T09:00:00.000Z' })]
+  await press('Next')
+  tick('Minutes')
+  await press('Archive', list())
+  expect(mailbox.bridge.calls('mutateMailbox')[0]?.[0]).toEqual({
+    kind: 'conversations',
+    conversationIds: ['Racks', 'Minutes'],
+    newestShown: { Racks: '2026-02-14T12:00:00.000Z', Minutes: '2026-02-15T09:00:00.000Z' },
+  })
+})
+
+test('mail that comes to a selected conversation is not part of the change: its row may be out of sight', async () => {
+  const update = await show()
+  tick('Racks')
+  mailbox.mail = [mailAbout('Racks', { receivedAt: '2026-02-15T09:00:00.000Z' })]
+  await update({ connection: { ...CONNECTED, sync: { ...CONNECTED.sync, lastSyncAt: '2026-02-15T09:01:00.000Z' } } })
+  await press('Archive', list())
+  expect(mailbox.bridge.calls('mutateMailbox')[0]?.[0]).toMatchObject({
+    newestShown: { Racks: '2026-02-14T12:00:00.000Z' },
+  })
+})
+
+test('a change that had nothing to change leaves the way back from the one before', async () => {
+  await show()
+  tick('Racks')
+  await press('Archive', list())
+  mailbox.bridge.answers.mutateMailbox = () => ({
+    groupId: '',
+    requested: 1,
+    succeeded: 1,
+    failed: [],
+    operationIds: [],
+  })
+  tick('Minutes')
+  await press('Read', list())
+  expect(screen.getByText('Archive confirmed by provider.')).toBeTruthy()
+  await pass(10_000)
+  tick('Minutes')
+  await press('Read', list())
+  expect(screen.getByText('Mark read confirmed by provider.')).toBeTruthy()
+  expect(screen.queryByRole('button', { name: 'Undo' })).toBeNull()
 })
 
 test('an undo that broke off goes on with the rest', async () => {
@@ -99,6 +147,25 @@ test('a conversation that was archived closes, also when an undo of another ends
   expect(screen.queryByRole('region', { name: 'Conversation reader' })).toBeNull()
 })
 
+test('from all mail a hit is taken out of the inbox, and the user hears when it lies elsewhere', async () => {
+  await show()
+  await press('All mail')
+  tick('Racks')
+  mailbox.bridge.answers.mutateMailbox = () => {
+    const message = 'The provider did not change this conversation.'
+    return {
+      groupId: '',
+      requested: 1,
+      succeeded: 0,
+      failed: [{ threadId: 'Racks', message, notIn: 'Inbox' }],
+      operationIds: ['o1'],
+    }
+  }
+  await press('Archive', list())
+  expect(mailbox.bridge.calls('mutateMailbox')[0]?.[1]).toEqual({ kind: 'archive', sourceLocationId: 'Inbox' })
+  expect(screen.getByRole('alert').textContent).toContain('0 changed; 1 failed. This conversation is not in Inbox.')
+})
+
 test('a refused change leaves the selection, and says why', async () => {
   await show()
   tick('Invoice', 'Racks')
@@ -122,6 +189,8 @@ test('the user agrees to a number, and to the new one when it has changed', asyn
   expect(confirm.mock.lastCall?.[0]).toBe(
     'Select all 1,204 conversations in Inbox, no search query, with read=all, attachments=all, tracked=all, route=all? The provider history is fully indexed for this preflight.',
   )
+  const agreedAt = new Date().toISOString()
+  await pass(1000)
   await press('Next') // reads the list, and with it another total
   expect(ticked()).toBe('1,204 selected')
 
@@ -138,6 +207,7 @@ test('the user agrees to a number, and to the new one when it has changed', asyn
     kind: 'query',
     query: { locationId: 'Inbox', offset: 0, limit: 200 },
     confirmedCount: 1204,
+    listedAt: agreedAt,
   })
   expect(confirm.mock.lastCall?.[0]).toBe(
     'The matching count changed from 1,204 to 1,205. Review and confirm the new set?',
@@ -174,10 +244,31 @@ test('dropped conversations move, but not to where they are', async () => {
   await drop('Inbox')
   expect(mailbox.bridge.calls('mutateMailbox')).toEqual([])
   await drop('Vendors')
-  expect(mailbox.bridge.calls('mutateMailbox')[0]?.slice(0, 2)).toEqual([
+  expect(mailbox.bridge.calls('mutateMailbox')[0]?.slice(0, 2)).toMatchObject([
     { kind: 'conversations', conversationIds: ['Racks'] },
     { kind: 'move', sourceLocationId: 'Inbox', destinationLocationId: 'Vendors' },
   ])
+})
+
+test('folders of one name are told apart by where they lie', async () => {
+  const invoices = (parentId: string) => ({ ...location(`${parentId} invoices`), displayName: 'Invoices', parentId })
+  const folders = [location('Customers'), invoices('Suppliers'), invoices('Customers'), location('Suppliers')]
+  mailbox.bridge.answers.mailLocations = () => [location('Inbox', 'inbox'), ...folders]
+  await show()
+  expect(screen.getAllByRole('button', { name: 'Invoices' }).map(({ title }) => title)).toEqual([
+    'Suppliers / Invoices',
+    'Customers / Invoices',
+  ])
+  tick('Racks')
+  await press('Move to…')
+  const dialog = screen.getByRole('dialog')
+  expect(
+    within(dialog)
+      .getAllByRole('listitem')
+      .map(({ textContent }) => textContent),
+  ).toEqual(['Customers', 'Customers / Invoices', 'Suppliers', 'Suppliers / Invoices'])
+  await press('Suppliers / Invoices', dialog)
+  expect(mailbox.bridge.calls('mutateMailbox')[0]?.[1]).toMatchObject({ destinationLocationId: 'Suppliers invoices' })
 })
 
 test('a folder is made, and shows', async () => {

@@ -1,5 +1,6 @@
 import { useRef } from 'react'
 import type { ConversationActionView, MailMutationTargetView } from '#shared/views/mailbox.ts'
+import type { IsoTime } from '#shared/views/values.ts'
 import { useLatest } from '../../../hooks/use-latest.ts'
 import { ipcErrorMessage } from '../../../ipc-error-message.ts'
 import {
@@ -29,11 +30,17 @@ import {
 import type { Update } from '../state/list-transitions.ts'
 import { undoOperations } from './undo-operations.ts'
 
+/** An open conversation, and when the newest mail came that the user was shown of it. */
+export interface ShownThread {
+  readonly threadId: string
+  readonly newestShown: IsoTime
+}
+
 export interface MailboxChanges {
   readonly changeSelection: (selection: Selection, action: ConversationActionView) => Promise<void>
-  readonly changeThread: (threadId: string, action: ConversationActionView) => Promise<void>
+  readonly changeThread: (thread: ShownThread, action: ConversationActionView) => Promise<void>
   /** For what the user has looked at without asking for anything: it tells only of a failure. */
-  readonly markRead: (threadId: string) => Promise<void>
+  readonly markRead: (thread: ShownThread) => Promise<void>
   readonly undo: (notice: InboxNotice) => Promise<void>
 }
 
@@ -68,13 +75,21 @@ export function useMailboxChanges(state: InboxState, update: Update, onRefresh =
     if (window.confirm(question)) update(allMatchingSelected(count))
   }
 
-  const changeOne = async (threadId: string, action: ConversationActionView, isAskedFor: boolean) => {
+  const changeOne = async (
+    { threadId, newestShown }: ShownThread,
+    action: ConversationActionView,
+    isAskedFor: boolean,
+  ) => {
     const change = `${threadId} ${JSON.stringify(action)}`
     if (underWay.current.has(change)) return // the second press of a double click
     underWay.current.add(change)
     if (isAskedFor) update(threadChangeBegun(threadId))
     try {
-      const target = { kind: 'conversations', conversationIds: [threadId] } as const
+      const target = {
+        kind: 'conversations',
+        conversationIds: [threadId],
+        newestShown: { [threadId]: newestShown },
+      } as const
       const result = await window.tolvane.mutateMailbox(target, action)
       update(threadChanged(threadId, action, result, isAskedFor))
       onRefresh()
@@ -88,8 +103,8 @@ export function useMailboxChanges(state: InboxState, update: Update, onRefresh =
 
   return {
     changeSelection,
-    changeThread: (threadId, action) => changeOne(threadId, action, true),
-    markRead: (threadId) => changeOne(threadId, { kind: 'set-read', read: true }, false),
+    changeThread: (thread, action) => changeOne(thread, action, true),
+    markRead: (thread) => changeOne(thread, { kind: 'set-read', read: true }, false),
     async undo(notice) {
       update(undoBegun(notice))
       const left = new Set(notice.operationIds)
@@ -105,6 +120,11 @@ export function useMailboxChanges(state: InboxState, update: Update, onRefresh =
 }
 
 function targetOf(selection: Selection, state: InboxState): MailMutationTargetView {
-  if (selection.kind === 'threads') return { kind: 'conversations', conversationIds: [...selection.threadIds] }
-  return { kind: 'query', query: matchingQuery(state), confirmedCount: selection.confirmedCount }
+  if (selection.kind === 'matching') {
+    const { confirmedCount, listedAt } = selection
+    return { kind: 'query', query: matchingQuery(state), confirmedCount, listedAt }
+  }
+  const { threadIds } = selection
+  const newestShown = Object.fromEntries([...state.newestShown].filter(([threadId]) => threadIds.has(threadId)))
+  return { kind: 'conversations', conversationIds: [...threadIds], newestShown }
 }

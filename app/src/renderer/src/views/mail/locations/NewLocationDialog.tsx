@@ -51,7 +51,7 @@ export function NewLocationDialog({ model, providerName, existingNames, onClose,
   }
 
   return (
-    <Dialog title={`New ${noun}`} width={420} isBusy={isBusy} onClose={onClose}>
+    <Dialog title={`New ${noun}`} width={420} isBusy={isBusy} holdsChoices={wanted !== ''} onClose={onClose}>
       <p>Created at the top level of {providerName}. Mail goes into it only when you choose Move.</p>
       <form className="new-location" onSubmit={create}>
         <Field label="Name">

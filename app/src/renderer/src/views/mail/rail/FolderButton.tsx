@@ -5,6 +5,8 @@ import './FolderButton.css'
 
 export interface FolderButtonProps {
   readonly name: string
+  /** With the names of the locations that it lies in. */
+  readonly path?: string
   readonly icon: SidebarIconName
   /** How many locations it lies in. */
   readonly depth?: number
@@ -14,7 +16,15 @@ export interface FolderButtonProps {
   readonly onDropThreads?: (threadIds: readonly string[]) => void
 }
 
-export function FolderButton({ name, icon, depth = 0, isCurrent, onOpen, onDropThreads }: FolderButtonProps) {
+export function FolderButton({
+  name,
+  path = name,
+  icon,
+  depth = 0,
+  isCurrent,
+  onOpen,
+  onDropThreads,
+}: FolderButtonProps) {
   const [isTarget, setIsTarget] = useState(false)
   const over = (event: DragEvent) => {
     if (!onDropThreads || !event.dataTransfer.types.includes(THREADS_TYPE)) return
@@ -32,7 +42,7 @@ export function FolderButton({ name, icon, depth = 0, isCurrent, onOpen, onDropT
       type="button"
       className="folder-button"
       style={{ paddingLeft: 10 + 12 * depth }}
-      title={name}
+      title={path}
       aria-current={isCurrent ? 'true' : undefined}
       data-drop-target={isTarget}
       onClick={onOpen}

@@ -3,7 +3,16 @@ import type { MailLocationView } from '#shared/views/mailbox.ts'
 import { SidebarIcon } from '../../../components/icons/SidebarIcon.tsx'
 import type { LocationNoun } from '../locations/location-names.ts'
 import { FolderButton } from './FolderButton.tsx'
-import { ALL_MAIL, ARCHIVE, DRAFTS, locationDepth, locationName, locationWithRole, ownLocations } from './locations.ts'
+import {
+  ALL_MAIL,
+  ARCHIVE,
+  DRAFTS,
+  locationDepth,
+  locationName,
+  locationPath,
+  locationWithRole,
+  ownLocations,
+} from './locations.ts'
 import './LocationRail.css'
 
 export interface LocationRailProps {
@@ -25,7 +34,12 @@ export interface LocationRailProps {
 export function LocationRail(props: LocationRailProps) {
   const { locations, current, noun, source, onChoose } = props
   const own = useMemo(
-    () => ownLocations(locations).map((location) => ({ location, depth: locationDepth(location, locations) })),
+    () =>
+      ownLocations(locations).map((location) => ({
+        location,
+        path: locationPath(location, locations),
+        depth: locationDepth(location, locations),
+      })),
     [locations],
   )
   const inbox = locationWithRole(locations, 'inbox')
@@ -74,10 +88,11 @@ export function LocationRail(props: LocationRailProps) {
         <FolderButton name="Archive" icon="archive" {...row(locationWithRole(locations, 'archive')?.id ?? ARCHIVE)} />
         <FolderButton name="All mail" icon="allmail" {...row(ALL_MAIL)} />
         {own.length > 0 && <hr className="location-rail__rule" />}
-        {own.map(({ location, depth }) => (
+        {own.map(({ location, path, depth }) => (
           <FolderButton
             key={location.id}
             name={locationName(location)}
+            path={path}
             icon="folder"
             depth={depth}
             {...row(location.id)}

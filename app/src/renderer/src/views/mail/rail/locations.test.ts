@@ -37,6 +37,7 @@ test('locations of the mailbox itself have no row among the user’s own', () =>
 test.each([
   ['vendors', 'folders', 'vendors'],
   ['@all', 'labels', 'in'],
+  ['@all', 'folders', 'in'],
   ['@archive', 'folders', undefined],
   ['@all', undefined, undefined],
   ['', 'folders', undefined],

@@ -46,28 +46,40 @@ export function locationRole({ systemRole }: MailLocationView): string | undefin
   return systemRole?.toLowerCase()
 }
 
-/** How many locations it lies in. A mailbox that names them in a circle ends it too. */
+/** How many locations it lies in, as far as that is shown. */
 export function locationDepth(location: MailLocationView, locations: readonly MailLocationView[]): number {
-  const passed = new Set<string>()
-  for (let at = location; passed.size < DEEPEST; ) {
-    passed.add(at.id)
-    const parent = locations.find(({ id }) => id === at.parentId)
-    if (!parent || passed.has(parent.id)) return passed.size - 1
-    at = parent
+  return Math.min(withParents(location, locations).length - 1, DEEPEST)
+}
+
+/** Its name after those of the locations that it lies in. Gmail's labels have these in their own names. */
+export function locationPath(location: MailLocationView, locations: readonly MailLocationView[]): string {
+  const path = location.kind === 'label' ? [location] : withParents(location, locations)
+  return path.map(locationName).join(' / ')
+}
+
+/** From the outermost down to the location itself. A mailbox that names them in a circle ends it too. */
+function withParents(location: MailLocationView, locations: readonly MailLocationView[]): MailLocationView[] {
+  const path = [location]
+  for (;;) {
+    const parent = locations.find(({ id }) => id === path[0].parentId)
+    if (!parent || path.includes(parent)) return path
+    path.unshift(parent)
   }
-  return DEEPEST
 }
 
 /**
- * What a move or an archiving takes conversations out of, which must be a place of the mailbox. In a mailbox of labels,
- * mail that is seen anywhere else can still leave the inbox. In one of folders, what the user has sent stays where it is.
+ * What a move or an archiving takes conversations out of, which must be a place of the mailbox. Among all mail that is the
+ * inbox, and in a mailbox of labels wherever else it is seen. In one of folders, what the user has sent stays where it is.
  */
 export function sourceLocation(
   locationId: string,
   locations: readonly MailLocationView[],
   model: 'folders' | 'labels' | undefined,
 ): string | undefined {
-  if (locationId.startsWith('@')) return model === 'labels' ? locationWithRole(locations, 'inbox')?.id : undefined
+  if (locationId.startsWith('@')) {
+    const mayBeInInbox = model === 'labels' || (model === 'folders' && locationId === ALL_MAIL)
+    return mayBeInInbox ? locationWithRole(locations, 'inbox')?.id : undefined
+  }
   const staysThere = model === 'folders' && locationId === locationWithRole(locations, 'sentitems')?.id
   return staysThere ? undefined : locationId || undefined
 }

@@ -2,7 +2,7 @@ import { type KeyboardEvent, type ReactNode, type RefObject, useRef } from 'reac
 import type { ConversationView } from '#shared/views/mailbox.ts'
 import { formatWhen } from '../../../components/format-when.ts'
 import { Pill } from '../../../components/Pill.tsx'
-import { ThreadReader } from '../../../thread/ThreadReader.tsx'
+import { ThreadReader, type ThreadReaderProps } from '../../../thread/ThreadReader.tsx'
 import { ThreadDock } from '../../../thread-dock/ThreadDock.tsx'
 import { isEditable } from '../../../window/commands/focus-facts.ts'
 import { ThreadToolbar } from '../toolbar/ThreadToolbar.tsx'
@@ -12,6 +12,9 @@ import './InboxReader.css'
 
 export interface InboxReaderProps {
   readonly row: ConversationView
+  /** Another number reads its messages again. */
+  readonly revision: number
+  readonly onRead: ThreadReaderProps['onRead']
   /** Its place in the list, from 1. */
   readonly position: number
   readonly total: number
@@ -32,7 +35,7 @@ export interface InboxReaderProps {
 
 /** The open conversation, in the place of the list. */
 export function InboxReader(props: InboxReaderProps) {
-  const { row, position, total, groups, places, scrollRef, notes, onBack, onStep, ...dock } = props
+  const { row, revision, onRead, position, total, groups, places, scrollRef, notes, onBack, onStep, ...dock } = props
   const column = useRef<HTMLDivElement>(null)
   useScrollMemory(scrollRef, column, row.threadId, places)
   const press = (event: KeyboardEvent) => {
@@ -64,16 +67,10 @@ export function InboxReader(props: InboxReaderProps) {
             <Facts row={row} />
             <ThreadToolbar groups={groups} />
           </header>
-          <ThreadReader threadId={row.threadId} />
+          <ThreadReader threadId={row.threadId} revision={revision} onRead={onRead} />
         </div>
       </section>
-      <ThreadDock
-        {...dock}
-        threadId={row.threadId}
-        sourceMessageId={row.latestMessageId}
-        showReply={false}
-        home={scrollRef}
-      />
+      <ThreadDock {...dock} threadId={row.threadId} showReply={false} home={scrollRef} />
     </section>
   )
 }

@@ -1,11 +1,14 @@
-import { type ReactNode, type RefObject, useState } from 'react'
+import { type ReactNode, type RefObject, useCallback, useState } from 'react'
+import type { ThreadMessageView } from '#shared/views/mail.ts'
 import type { ConversationView } from '#shared/views/mailbox.ts'
+import { newestShown } from '../../../thread/shown-messages.ts'
 import { allows, sourceOf } from '../changes/allowed.ts'
 import { LabelsDialog } from '../changes/LabelsDialog.tsx'
 import { MoveDialog } from '../changes/MoveDialog.tsx'
+import type { ShownThread } from '../changes/use-mailbox-changes.ts'
 import { adjacentConversation } from '../list/adjacent-conversation.ts'
 import { useFocusHome } from '../pane/use-focus-home.ts'
-import { conversationOpened, listShown, readerPosition } from '../state/reader-transitions.ts'
+import { conversationOpened, conversationRead, listShown, readerPosition } from '../state/reader-transitions.ts'
 import type { InboxModel } from '../state/use-inbox.ts'
 import type { ToolbarAction, ToolbarGroup } from '../toolbar/toolbar-plan.ts'
 import { InboxReader } from './InboxReader.tsx'
@@ -31,19 +34,26 @@ export function ReaderPane({ inbox, opened, home, onDraftsChanged, onAskVesk, ..
   const { state, update, changes } = inbox
   const { list, locations, capabilities, keptUnread, changing, notice, composer } = state
   const { threadId, unread, markedUnread } = opened
-  const [dialog, setDialog] = useState<'move' | 'labels' | null>(null)
+  /** With what was shown when it opened: it covers what comes later. */
+  const [dialog, setDialog] = useState<{ readonly name: 'move' | 'labels'; readonly thread: ShownThread } | null>(null)
   const closeDialog = () => setDialog(null)
   const source = sourceOf(state)
   useFocusHome(home)
+  const read = useCallback(
+    (id: string, messages: readonly ThreadMessageView[]) => update(conversationRead(id, messages)),
+    [update],
+  )
 
   const isToBeRead = unread && !markedUnread && !keptUnread.has(threadId) && allows(capabilities, 'setRead')
   // The provider takes a change back only while nothing else has changed since.
   const isInUse = dialog !== null || changing.includes(threadId) || notice?.threadId === threadId
   const isLookedUp = composer !== undefined // by somebody who is in the middle of a draft
-  const isInView = useNewestInView(shown.scrollRef)
-  useAutomaticRead(isToBeRead && !isInUse && !isLookedUp && isInView ? threadId : null, changes.markRead)
+  const newestInView = useNewestInView(shown.scrollRef)
+  const isLookedAt = isToBeRead && !isInUse && !isLookedUp && newestInView !== undefined
+  const shownThread = () => ({ threadId, newestShown: newestShown(shown.scrollRef.current) ?? opened.receivedAt })
+  useAutomaticRead(isLookedAt ? `${threadId} ${newestInView}` : null, () => changes.markRead(shownThread()))
 
-  const { asked, begin } = useAnswers(opened, update, onDraftsChanged)
+  const { asked, begin } = useAnswers(opened, update, shown.scrollRef, onDraftsChanged)
   const answering: ToolbarAction[] = [
     { id: 'reply', label: 'Reply', primary: true, onSelect: () => begin('reply') },
     { id: 'reply-all', label: 'Reply all', onSelect: () => begin('reply_all') },
@@ -54,24 +64,25 @@ export function ReaderPane({ inbox, opened, home, onDraftsChanged, onAskVesk, ..
       id: 'archive',
       label: 'Archive',
       disabled: !source || !allows(capabilities, 'archive'),
-      onSelect: () => source && changes.changeThread(threadId, { kind: 'archive', sourceLocationId: source }),
+      onSelect: () => source && changes.changeThread(shownThread(), { kind: 'archive', sourceLocationId: source }),
     },
     {
       id: 'move',
       label: 'Move to…',
       disabled: !source || !allows(capabilities, 'move'),
-      onSelect: () => setDialog('move'),
+      onSelect: () => setDialog({ name: 'move', thread: shownThread() }),
     },
     {
       id: 'read',
       label: unread ? 'Mark read' : 'Mark unread',
       disabled: !allows(capabilities, 'setRead'),
-      onSelect: () => changes.changeThread(threadId, { kind: 'set-read', read: unread }),
+      onSelect: () => changes.changeThread(shownThread(), { kind: 'set-read', read: unread }),
     },
   ]
   if (capabilities?.labels === 'available') {
     const disabled = !allows(capabilities, 'labels')
-    filing.push({ id: 'labels', label: 'Labels…', disabled, onSelect: () => setDialog('labels') })
+    const onSelect = () => setDialog({ name: 'labels', thread: shownThread() })
+    filing.push({ id: 'labels', label: 'Labels…', disabled, onSelect })
   }
 
   const groups: ToolbarGroup[] = [
@@ -83,6 +94,8 @@ export function ReaderPane({ inbox, opened, home, onDraftsChanged, onAskVesk, ..
     <>
       <InboxReader
         row={opened}
+        revision={state.threadRevision}
+        onRead={read}
         position={readerPosition(state)}
         total={state.total ?? 0}
         groups={groups}
@@ -96,20 +109,20 @@ export function ReaderPane({ inbox, opened, home, onDraftsChanged, onAskVesk, ..
           if (next) update(conversationOpened(next))
         }}
       />
-      {dialog === 'move' && source && (
+      {dialog?.name === 'move' && source && (
         <MoveDialog
           source={source}
           locations={locations}
           onClose={closeDialog}
-          onMove={(action) => changes.changeThread(threadId, action)}
+          onMove={(action) => changes.changeThread(dialog.thread, action)}
         />
       )}
-      {dialog === 'labels' && (
+      {dialog?.name === 'labels' && (
         <LabelsDialog
           threadId={threadId}
           locations={locations}
           onClose={closeDialog}
-          onApply={(action) => changes.changeThread(threadId, action)}
+          onApply={(action) => changes.changeThread(dialog.thread, action)}
         />
       )}
     </>

@@ -1,4 +1,5 @@
 import { fireEvent, screen, within } from '@testing-library/react'
+import { threadMessage } from '@tolvane/testkit/page/thread-message.ts'
 import { expect, test, vi } from 'vitest'
 import { StoredDraft } from '../../../compose/testing/stored-draft.ts'
 import { CONNECTED } from '../../../testing/quiet-system.ts'
@@ -30,7 +31,7 @@ test('a message read for two seconds is marked read, and nothing else changes by
   expect(running).toHaveLength(1)
   await pass(1)
   expect(running[1]?.args.slice(0, 2)).toEqual([
-    { kind: 'conversations', conversationIds: ['Minutes'] },
+    { kind: 'conversations', conversationIds: ['Minutes'], newestShown: { Minutes: threadMessage('').receivedAt } },
     { kind: 'set-read', read: true },
   ])
   mailbox.mail = mailbox.mail.map((row) => (row.threadId === 'Minutes' ? { ...row, unread: false } : row))
@@ -92,6 +93,18 @@ test('a read mark that is refused stays out of the way of the mail', async () =>
   expect(screen.getByRole('alert').textContent).toContain('You are offline.')
 })
 
+test('why an archive failed is not lost to a read mark that fails after it', async () => {
+  mailbox.bridge.answers.mutateMailbox = (_, action) => {
+    throw new Error(action.kind === 'archive' ? 'Outlook has no Archive folder.' : 'You are offline.')
+  }
+  await show()
+  await open('Invoice')
+  await press('Archive', reader())
+  await pass(2000)
+  expect(mailbox.bridge.calls('mutateMailbox')).toHaveLength(2)
+  expect(screen.getByRole('alert').textContent).toContain('Outlook has no Archive folder.')
+})
+
 test('while the user can take a change back, nothing else changes the conversation', async () => {
   Object.assign(mailbox.bridge.answers, {
     mailboxCapabilities: () => ({ ...CONNECTED.capabilities, labels: 'available' }),
@@ -124,7 +137,7 @@ test('the reader moves its own conversation, whatever is selected in the list', 
   await press('Move to…', reader())
   expect(within(screen.getByRole('dialog')).queryByRole('button', { name: 'Inbox' })).toBeNull()
   await press('Vendors', screen.getByRole('dialog'))
-  expect(mailbox.bridge.calls('mutateMailbox')).toEqual([
+  expect(mailbox.bridge.calls('mutateMailbox')).toMatchObject([
     [
       { kind: 'conversations', conversationIds: ['Racks'] },
       { kind: 'move', sourceLocationId: 'Inbox', destinationLocationId: 'Vendors' },
@@ -134,6 +147,67 @@ test('the reader moves its own conversation, whatever is selected in the list', 
   expect(ticked()).toBe('2 selected')
 })
 
+test('newer mail that keeps an archived conversation in the list shows, under its own sender', async () => {
+  await show()
+  await open('Racks')
+  const changes = mailbox.bridge.hold('mutateMailbox')
+  await press('Archive', reader())
+  mailbox.mail = [mailAbout('Racks', { senderName: 'Ben', latestMessageId: 'from Ben' })]
+  mailbox.bridge.answers.threadMessages = () => [threadMessage('Racks'), threadMessage('from Ben', { isUnread: true })]
+  changes[0]?.answer({ groupId: '', requested: 1, succeeded: 1, failed: [], operationIds: ['o1'] })
+  await pass()
+  expect(reader().querySelector('.inbox-reader__facts')?.textContent).toContain('Ben')
+  expect(reader().querySelectorAll('[data-message-id]')).toHaveLength(2)
+  expect(within(reader()).getByRole('button', { name: 'Undo' })).toBeTruthy()
+})
+
+test('mail that comes to show behind a dialog is not moved by it', async () => {
+  await show()
+  await open('Racks')
+  const changes = mailbox.bridge.hold('mutateMailbox')
+  await press('Archive', reader())
+  await press('Move to…', reader())
+  mailbox.bridge.answers.threadMessages = () => [threadMessage('new', { receivedAt: '2026-03-02T09:00:00.000Z' })]
+  changes[0]?.answer({ groupId: '', requested: 1, succeeded: 1, failed: [], operationIds: ['o1'] })
+  await pass()
+  expect(screen.getByText('The text of new')).toBeTruthy()
+  await press('Vendors', screen.getByRole('dialog'))
+  expect(changes[1]?.args[0]).toMatchObject({ newestShown: { Racks: threadMessage('').receivedAt } })
+})
+
+test.each([
+  ['the newest mail, of which the list may not know yet', 'from Ana', ['from Ana', 'from Ben'], 'from Ben'],
+  ['the mail that the user has passed on', 'from Ana', ['from Ana', 'to the lawyer'], 'from Ana'],
+  ['their own mail where the list shows that one', 'to the lawyer', ['from Ana', 'to the lawyer'], 'to the lawyer'],
+])('the user answers %s', async (_, latestMessageId, ids, answered) => {
+  mailbox.mail = [mailAbout('Contract', { latestMessageId })]
+  mailbox.bridge.answers.threadMessages = () => ids.map((id) => threadMessage(id, { isFromMe: id.startsWith('to') }))
+  await show()
+  await open('Contract')
+  const created = mailbox.bridge.hold('createComposeDraft')
+  await press('Reply')
+  expect(created[0]?.args).toEqual([{ mode: 'reply', threadId: 'Contract', sourceMessageId: answered, reuse: true }])
+})
+
+test('a mail opened from Sent is read with the answer that came to it', async () => {
+  mailbox.mail = [mailAbout('Offer', { unread: false }), mailAbout('Racks', { unread: false })]
+  mailbox.bridge.answers.threadMessages = (threadId) => [
+    threadMessage('sent', { isFromMe: true }),
+    threadMessage('answer', { isUnread: threadId === 'Offer' }),
+  ]
+  await show()
+  await open('Racks')
+  await pass(5000)
+  expect(mailbox.bridge.calls('mutateMailbox')).toEqual([])
+  fireEvent.keyDown(reader(), { key: 'k' })
+  await pass()
+  await pass(2000)
+  expect(mailbox.bridge.calls('mutateMailbox')).toMatchObject([
+    [{ conversationIds: ['Offer'] }, { kind: 'set-read', read: true }],
+  ])
+  expect(within(reader()).getByRole('button', { name: 'Mark unread' })).toBeTruthy()
+})
+
 test('an answer that can’t be begun says so over the mail that it is for', async () => {
   await show()
   await open('Invoice')
@@ -141,7 +215,7 @@ test('an answer that can’t be begun says so over the mail that it is for', asy
   activeThread()?.reply('forward') // the menu's
   await press('Reply')
   expect(created.map(({ args }) => args)).toEqual([
-    [{ mode: 'forward', threadId: 'Invoice', sourceMessageId: 'm1', reuse: true }],
+    [{ mode: 'forward', threadId: 'Invoice', sourceMessageId: 'Invoice', reuse: true }],
   ])
   created[0]?.fail('No mailbox is connected.')
   await pass()

@@ -23,6 +23,25 @@ test('a conversation is done as far as it was shown, and a refusal is said', asy
   expect(screen.getByRole('alert').textContent).toContain('The local store is busy.')
 })
 
+test('mail that keeps a conversation open is shown, and then it can be done', async () => {
+  const messages = [threadMessage('m1', { isUnread: true })]
+  mailbox.bridge.answers.threadMessages = () => [...messages]
+  mailbox.bridge.answers.completeThread = (_, newestShown) => (newestShown === NEWEST ? 'a1' : null)
+  await show()
+  await open('Minutes')
+  await pass(1500)
+  messages.push(threadMessage('m2', { isUnread: true, receivedAt: NEWEST }))
+  await press('Done', reader())
+  expect(notes()).toBe('Left 1 thread open — new mail has come in, and shows here now')
+  expect(within(reader()).getByText('The text of m2')).toBeTruthy()
+  await pass(1999)
+  expect(mailbox.bridge.calls('mutateMailbox')).toEqual([]) // nobody reads the new mail in half a second
+  await pass(1)
+  expect(mailbox.bridge.calls('mutateMailbox')).toHaveLength(1)
+  await press('Done', reader())
+  expect(notes()).toBe('Marked 1 thread done')
+})
+
 test('a hidden conversation leaves the reader, unless the user has gone on', async () => {
   await show()
   const held = mailbox.bridge.hold('setThreadHidden')

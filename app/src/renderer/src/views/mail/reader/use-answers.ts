@@ -1,8 +1,9 @@
-import { useEffect, useEffectEvent, useState } from 'react'
+import { type RefObject, useEffect, useEffectEvent, useState } from 'react'
 import type { ConversationView } from '#shared/views/mailbox.ts'
 import { singleFlight } from '../../../hooks/single-flight.ts'
 import { useLatest } from '../../../hooks/use-latest.ts'
 import { ipcErrorMessage } from '../../../ipc-error-message.ts'
+import { answeredMessage } from '../../../thread/shown-messages.ts'
 import { draftAnswer } from '../../../thread-dock/own-window.ts'
 import { type ReplyMode, registerActiveThread } from '../../../window/commands/active-thread.ts'
 import { changeFailed } from '../state/change-transitions.ts'
@@ -19,6 +20,7 @@ export interface Answers {
 export function useAnswers(
   { threadId, latestMessageId }: ConversationView,
   update: Update,
+  scroller: RefObject<HTMLElement | null>,
   onChanged: () => void,
 ): Answers {
   const [asked, setAsked] = useState<Answers['asked'] & { readonly threadId: string }>()
@@ -30,7 +32,7 @@ export function useAnswers(
     beginOnce(async () => {
       update(changeFailed(undefined))
       try {
-        const request = { mode, threadId, sourceMessageId: latestMessageId }
+        const request = { mode, threadId, sourceMessageId: answeredMessage(scroller.current, latestMessageId) }
         const draftId = await draftAnswer(request, () => latest.current === threadId)
         if (draftId !== null) {
           update(draftClosed(draftId)) // one draft, one composer

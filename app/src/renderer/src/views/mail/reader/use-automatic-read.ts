@@ -2,16 +2,16 @@ import { useEffect, useEffectEvent } from 'react'
 
 const LOOKED_AT_MS = 2000
 
-/** Acts once the thread has been on screen for two seconds on end, in a window that has the focus. Null waits for nothing. */
-export function useAutomaticRead(threadId: string | null, markRead: (threadId: string) => void): void {
+/** Acts once `shown` has been on screen for two seconds on end, in a window that has the focus. Null waits for nothing. */
+export function useAutomaticRead(shown: string | null, markRead: () => void): void {
   const read = useEffectEvent(markRead)
   useEffect(() => {
-    if (threadId === null) return
+    if (shown === null) return
     let timer: ReturnType<typeof setTimeout> | undefined
     const begin = () => {
       clearTimeout(timer)
       const isLookedAt = document.visibilityState === 'visible' && document.hasFocus()
-      if (isLookedAt) timer = setTimeout(() => read(threadId), LOOKED_AT_MS)
+      if (isLookedAt) timer = setTimeout(() => read(), LOOKED_AT_MS)
     }
     const stop = () => clearTimeout(timer)
     begin()
@@ -24,5 +24,5 @@ export function useAutomaticRead(threadId: string | null, markRead: (threadId: s
       window.removeEventListener('blur', stop)
       document.removeEventListener('visibilitychange', begin)
     }
-  }, [threadId])
+  }, [shown])
 }

@@ -1,20 +1,21 @@
 import { type RefObject, useRef } from 'react'
 import type { ConversationView } from '#shared/views/mailbox.ts'
-import type { IsoTime } from '#shared/views/values.ts'
 import type { DraftingOutcome } from '../../../agents/drafting-words.ts'
 import { askAgent, workingOn } from '../../../mail-row/agent-work.ts'
 import { COMPLETE, HIDE, SNOOZE, type ThreadChange } from '../../../mail-row/thread-changes.ts'
 import { runRowActionsSequentially } from '../../../rows/row-menu/run-row-actions.ts'
+import { newestShown } from '../../../thread/shown-messages.ts'
 import { retryText } from '../../../window/agent-runs/retry-text.ts'
 import { openFailureOf, useAgentFailures } from '../../../window/agent-runs/use-agent-failures.ts'
 import { sendWindowEvent } from '../../../window/window-events.ts'
 import { changeFailed, noticeEnded, reported } from '../state/change-transitions.ts'
 import { type InboxNotice, noticeOf } from '../state/inbox-state.ts'
 import type { Update } from '../state/list-transitions.ts'
-import { conversationHidden, listOutdated } from '../state/reader-transitions.ts'
+import { conversationHidden, listOutdated, threadOutdated } from '../state/reader-transitions.ts'
 import type { ToolbarAction } from '../toolbar/toolbar-plan.ts'
 
 const NOTICE_S = 6
+const LEFT_FOR_NEW_MAIL = 'Left 1 thread open — new mail has come in, and shows here now'
 
 interface Result {
   readonly state: DraftingOutcome
@@ -53,7 +54,11 @@ export function useTolvaneActions(
       [threadId],
       (id) => changeOne(id, newest),
       describe,
-      async (ids) => explain?.(ids, () => newest),
+      async (ids) => {
+        if (!(await explain?.(ids, () => newest))) return undefined
+        update(threadOutdated)
+        return LEFT_FOR_NEW_MAIL
+      },
     )
     return { state, message: text }
   }
@@ -91,9 +96,4 @@ export function useTolvaneActions(
     actions.push({ id: 'retry-failed', label: 'Retry failed items', onSelect })
   }
   return actions
-}
-
-/** The reader may show newer mail than the list has found. */
-function newestShown(scroller: HTMLElement | null): IsoTime | undefined {
-  return scroller?.querySelector<HTMLTimeElement>('[data-newest="true"] time')?.dateTime
 }

@@ -29,7 +29,7 @@ export const threadsSelected =
 
 export const allMatchingSelected =
   (confirmedCount: number): Transition =>
-  (state) => ({ ...state, selection: { kind: 'matching', confirmedCount } })
+  (state) => ({ ...state, selection: { kind: 'matching', confirmedCount, listedAt: state.list?.readAt } })
 
 /** What is being changed is no longer selected: a second press of the button must not send the same change again. */
 export const runBegun =
@@ -49,7 +49,7 @@ export const runFinished =
     return {
       ...afterChange(runEnded(state, run, failed), action, run.threadIds.difference(failed.threadIds)),
       revision: state.revision + 1,
-      notice: changeNotice(action, result) ?? state.notice,
+      notice: laterNotice(state, changeNotice(action, result)),
       changeFailure: changeFailure(result) ?? state.changeFailure,
     }
   }
@@ -83,14 +83,14 @@ export const threadChanged =
     return {
       ...afterChange(state, action, new Set(result.failed.length > 0 ? [] : [threadId])),
       revision: action.kind === 'set-read' ? state.revision : state.revision + 1,
-      notice: notice ? { ...notice, threadId } : state.notice,
-      changeFailure: changeFailure(result, !isAskedFor) ?? state.changeFailure,
+      notice: laterNotice(state, notice && { ...notice, threadId }),
+      changeFailure: laterFailure(state, changeFailure(result, !isAskedFor)),
     }
   }
 
 export const changeFailed =
   (changeFailure: ChangeFailure | undefined): Transition =>
-  (state) => ({ ...state, changeFailure })
+  (state) => ({ ...state, changeFailure: changeFailure && laterFailure(state, changeFailure) })
 
 /** The notice stays for as long as it takes. */
 export const undoBegun =
@@ -133,6 +133,19 @@ export const noticeEnded =
     notice: notice === ended ? undefined : notice,
     report: report === ended ? undefined : report,
   })
+
+/** One of a change that had nothing to change never takes the place of an Undo. */
+function laterNotice({ notice: last }: InboxState, next: InboxNotice | undefined): InboxNotice | undefined {
+  const givesWay =
+    next === undefined || (next.operationIds.length === 0 && last !== undefined && last.operationIds.length > 0)
+  return givesWay ? last : next
+}
+
+/** What the user didn't ask for never takes the place of what they did. */
+function laterFailure({ changeFailure: last }: InboxState, next: ChangeFailure | undefined): ChangeFailure | undefined {
+  const givesWay = next === undefined || (next.isQuiet && last !== undefined && !last.isQuiet)
+  return givesWay ? last : next
+}
 
 function less(selection: Selection, gone: Selection): Selection {
   if (selection.kind === 'matching' || gone.kind === 'matching') return NOTHING

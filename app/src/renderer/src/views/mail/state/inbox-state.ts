@@ -5,6 +5,7 @@ import type {
   MailLocationView,
   MailSortView,
 } from '#shared/views/mailbox.ts'
+import type { IsoTime } from '#shared/views/values.ts'
 import type { InboxComposer, InboxResume } from '../../../window/resume.ts'
 import type { InboxFilters } from '../header/filters.ts'
 import { ALL_MAIL, DRAFTS } from '../rail/locations.ts'
@@ -31,6 +32,11 @@ export interface InboxState {
 
   /** As it was last read. It stays while another is on its way. */
   readonly list: ConversationList | undefined
+  /**
+   * When the newest mail came that a list has shown of each conversation, for a selection can lie on several pages. Of a
+   * selected one it stays as it was then: what comes later may be out of sight, or under a dialog.
+   */
+  readonly newestShown: ReadonlyMap<string, IsoTime>
   /** On all pages. It comes after the list, and stays until there is another; null when it could not be read. */
   readonly total: number | null | undefined
   /** Why it could not be read, or ''. */
@@ -40,6 +46,8 @@ export interface InboxState {
   readonly pane: 'folders' | 'list' | 'reader'
   /** The conversation in the reader, or the last one that was. */
   readonly opened: ConversationView | undefined
+  /** Another number reads its messages again. */
+  readonly threadRevision: number
   /** A conversation that the next reading of the list decides about. */
   readonly awaited: AwaitedConversation | undefined
   /** The user has marked them unread, so looking at them doesn't mark them read. */
@@ -72,6 +80,7 @@ export interface ConversationList {
   readonly query: MailboxQueryView
   /** Other pages of the same reading have the same text here. */
   readonly reading: string
+  readonly readAt: IsoTime
   readonly rows: readonly ConversationView[]
 }
 
@@ -87,6 +96,8 @@ interface SelectedThreads {
 interface SelectedMatches {
   readonly kind: 'matching'
   readonly confirmedCount: number
+  /** When the list was read that they chose from. */
+  readonly listedAt: IsoTime | undefined
 }
 
 export function threadsOf(threadIds: Iterable<string>): SelectedThreads {
@@ -151,10 +162,12 @@ export function startState({ onDrafts, route, resume }: InboxStart): InboxState 
     page: Math.floor((query.offset ?? 0) / PAGE_SIZE),
     revision: 0,
     list: undefined,
+    newestShown: new Map(),
     total: undefined,
     listFailure: '',
     pane: onDrafts || resume ? 'list' : 'folders',
     opened: undefined,
+    threadRevision: 0,
     awaited: resume?.threadId && !onDrafts ? { threadId: resume.threadId, since: 'leaving' } : undefined,
     keptUnread: new Set(),
     composer: resume?.composer,

@@ -1,7 +1,7 @@
 import type { MailboxCapabilitiesView, MailLocationView, MailSortView } from '#shared/views/mailbox.ts'
 import type { InboxFilters } from '../header/filters.ts'
 import { ALL_MAIL, DRAFTS, locationWithRole } from '../rail/locations.ts'
-import { type ConversationList, type InboxState, listQuery, NOTHING, noticeOf } from './inbox-state.ts'
+import { type ConversationList, checkedThreads, type InboxState, listQuery, NOTHING, noticeOf } from './inbox-state.ts'
 
 export type Transition = (state: InboxState) => InboxState
 export type Update = (transition: Transition) => void
@@ -57,6 +57,12 @@ export const searched =
     return { ...state, ...firstPage, search, locationId: leavesDrafts ? ALL_MAIL : state.locationId }
   }
 
+/** What was filed or read long ago is found too. */
+export const searchedEverywhere =
+  (search: string): Transition =>
+  (state) =>
+    searched(search)({ ...state, locationId: ALL_MAIL, filters: { ...state.filters, read: 'all' } })
+
 export const filtered =
   (change: Partial<InboxFilters>): Transition =>
   (state) => ({ ...state, ...firstPage, filters: { ...state.filters, ...change } })
@@ -77,7 +83,11 @@ const firstPage = { page: 0, selection: NOTHING, awaited: undefined }
 export const listRead =
   (list: ConversationList): Transition =>
   (last) => {
-    const state = { ...last, list, listFailure: '' }
+    const selected = checkedThreads(last)
+    const kept = [...last.newestShown].filter(([threadId]) => selected.has(threadId))
+    const times = list.rows.map(({ threadId, receivedAt }) => [threadId, receivedAt] as const)
+    const newestShown = new Map([...last.newestShown, ...times, ...kept])
+    const state = { ...last, list, newestShown, listFailure: '' }
     return settleAwaited(list.rows.length === 0 ? { ...state, page: 0 } : state) // there may be mail before an empty page
   }
 
@@ -110,6 +120,7 @@ function settleAwaited(state: InboxState): InboxState {
   return {
     ...settled,
     opened: found,
+    threadRevision: state.threadRevision + 1, // newer mail may have kept it here
     keptUnread: isUnreadAgain ? keptUnread.union(new Set([found.threadId])) : keptUnread,
   }
 }

@@ -1,3 +1,4 @@
+import type { ThreadMessageView } from '#shared/views/mail.ts'
 import type { ConversationView } from '#shared/views/mailbox.ts'
 import { draftsChanged } from './draft-transitions.ts'
 import type { InboxState } from './inbox-state.ts'
@@ -15,8 +16,20 @@ export const conversationOpened =
       row.threadId === state.opened?.threadId ? state.keptUnread : state.keptUnread.difference(new Set([row.threadId])),
   })
 
+/** Its messages have come. The list may have found only one of them, and not the one that is unread. */
+export const conversationRead =
+  (threadId: string, messages: readonly ThreadMessageView[]): Transition =>
+  (state) => {
+    const { opened } = state
+    if (opened?.threadId !== threadId) return state
+    return { ...state, opened: { ...opened, unread: messages.some(({ isUnread }) => isUnread) } }
+  }
+
 /** An open conversation stays marked there. */
 export const listShown: Transition = (state) => (state.pane === 'list' ? state : { ...state, pane: 'list' })
+
+/** The same, but a narrow window that shows its folders goes on with them. */
+export const readerLeft: Transition = (state) => (state.pane === 'reader' ? listShown(state) : state)
 
 export const foldersShown: Transition = (state) => ({ ...state, pane: 'folders' })
 
@@ -36,6 +49,9 @@ export const changedElsewhere =
 
 /** Something has changed that the list shows. */
 export const listOutdated: Transition = (state) => ({ ...state, revision: state.revision + 1 })
+
+/** There is mail in the open conversation that the reader doesn't show. */
+export const threadOutdated: Transition = (state) => ({ ...state, threadRevision: state.threadRevision + 1 })
 
 /** Where the open conversation stands among all of the list. */
 export function readerPosition({ list, opened }: InboxState): number {

@@ -60,7 +60,10 @@ export function useInboxReads(state: InboxState, update: Update, sync: SyncState
   const { refresh: refreshRows } = useReading({
     subject: isChosen ? JSON.stringify([query, reading]) : null,
     again: draftChanges,
-    read: async () => ({ query, reading, rows: await window.tolvane.mailboxPage(query) }),
+    read: async () => {
+      const readAt = new Date().toISOString()
+      return { query, reading, readAt, rows: await window.tolvane.mailboxPage(query) }
+    },
     onRead: (list) => update(listRead(list)),
     onFailure: (sentence) => update(listFailed(sentence)),
   })

@@ -7,7 +7,7 @@ import { type MailboxChanges, useMailboxChanges } from '../changes/use-mailbox-c
 import type { InboxFilters } from '../header/filters.ts'
 import { type InboxState, startState } from './inbox-state.ts'
 import { filtered, type Transition, type Update } from './list-transitions.ts'
-import { changedElsewhere } from './reader-transitions.ts'
+import { changedElsewhere, readerLeft } from './reader-transitions.ts'
 import { type InboxReads, useInboxReads } from './use-inbox-reads.ts'
 import { useResume } from './use-resume.ts'
 import { type RouteAccess, useRoute } from './use-route.ts'
@@ -17,6 +17,8 @@ export interface InboxOptions extends RouteAccess {
   /** Opens on the application's own drafts. */
   readonly initialDrafts?: boolean
   readonly onRefresh?: () => void
+  /** Another number with each navigation: whoever asks for the mail again wants to see the list. */
+  readonly navigation?: number
 }
 
 /** The screen's state, and what alters it. */
@@ -29,7 +31,7 @@ export interface InboxModel {
 }
 
 export function useInbox(options: InboxOptions, viewPrefs: ViewPrefsAccess): InboxModel {
-  const { connection, initialDrafts = false, routeFocus, onRefresh } = options
+  const { connection, initialDrafts = false, routeFocus, onRefresh, navigation } = options
   const [resume] = useState(readUpdateInbox)
   const [state, update] = useReducer(
     (last: InboxState, transition: Transition) => transition(last),
@@ -39,6 +41,12 @@ export function useInbox(options: InboxOptions, viewPrefs: ViewPrefsAccess): Inb
   const { route } = state.filters
   const settleRoute = useRoute({ ...options, route, viewPrefs, isResumed: resume !== undefined }, update)
   useResume(state)
+
+  const [followed, setFollowed] = useState(navigation)
+  if (followed !== navigation) {
+    setFollowed(navigation)
+    update(readerLeft)
+  }
 
   const elsewhere = useChangesElsewhere()
   const [heard, setHeard] = useState(elsewhere)

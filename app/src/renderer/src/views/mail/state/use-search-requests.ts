@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react'
 import type { InboxState } from './inbox-state.ts'
-import { searched, type Update } from './list-transitions.ts'
+import { searchedEverywhere, type Update } from './list-transitions.ts'
 import { listShown } from './reader-transitions.ts'
 
 export interface SearchRequests {
@@ -30,7 +30,7 @@ export function useSearchRequests(
 
   useEffect(() => {
     if (!searchRequest) return
-    update(searched(searchRequest.query))
+    update(searchedEverywhere(searchRequest.query))
     tell('onSearchTaken')
   }, [searchRequest, update])
 

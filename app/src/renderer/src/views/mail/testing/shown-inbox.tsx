@@ -48,7 +48,10 @@ beforeEach(() => {
     mailboxPage: matching,
     mailboxCount: (query) => matching(query).length,
     hydrateMailboxPage: () => ({ added: 0, complete: true, localCacheOnly: false }),
-    threadMessages: (threadId = '') => [threadMessage(threadId)],
+    threadMessages(threadId = '') {
+      const row = mailbox.mail.find((each) => each.threadId === threadId)
+      return [threadMessage(threadId, { isUnread: row?.unread })]
+    },
     composeDrafts: () => [],
     agentFailureHistory: () => [],
     mutateMailbox(target, action, groupId = '') {

@@ -41,8 +41,9 @@ export function EntraForm({ envPath, onSaved }: EntraFormProps) {
           From Overview, copy <strong>Application (client) ID</strong> — not the Object ID above it.
         </li>
         <li>
-          For the tenant, paste <Value>common</Value> to accept both personal and work accounts, or your Directory
-          (tenant) ID for work only.
+          For the tenant, paste <Value>common</Value> to accept both personal and work accounts,{' '}
+          <Value>consumers</Value> if the registration is for personal accounts only, or your Directory (tenant) ID for
+          work only.
         </li>
       </ol>
       <p className="id-form__path selectable">saved to {envPath}</p>

@@ -25,11 +25,13 @@ export const TaskTable = memo(function TaskTable({ label, rows, now, on }: TaskT
         note={pressing > 0 ? `${pressing} due today or overdue` : undefined}
       />
       <Now value={now}>
-        <Table label={label}>
-          {rows.map((task, place) => (
-            <TaskRow key={task.id} task={task} last={place === rows.length - 1} on={on} />
-          ))}
-        </Table>
+        <div className="steady-list__rows">
+          <Table label={label}>
+            {rows.map((task, place) => (
+              <TaskRow key={task.id} task={task} last={place === rows.length - 1} on={on} />
+            ))}
+          </Table>
+        </div>
       </Now>
       <Glossary rows={rows} />
     </>

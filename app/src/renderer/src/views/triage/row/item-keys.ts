@@ -47,7 +47,9 @@ export function itemKeys({ item, drafts, drafterEnabled, state, queue }: ItemKey
       ),
     ),
     wrong: forJudged(state.toggleNote),
-    undo: unlessBusy(forJudged(state.undo)),
+    undo() {
+      if (!queue.undoLast()) unlessBusy(forJudged(state.undo))()
+    },
     approve: unlessBusy(review),
     snooze: state.toggleSnooze,
     select() {

@@ -12,6 +12,7 @@ export interface QueueOfRow extends RowFocus {
   readonly openChat: (item: TriageRow, at: MenuAnchor) => void
   /** Offers to take the change back. */
   readonly reversible: Bulk['runOne']
+  readonly undoLast: Bulk['undoLast']
   /** Reads the queue again, and ends when it is on screen. */
   readonly changed: () => Promise<void>
   /** The row stays, whatever the queue says, until the returned function is called: something is being written in it. */

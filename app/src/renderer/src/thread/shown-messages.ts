@@ -1,0 +1,17 @@
+import type { IsoTime } from '#shared/views/values.ts'
+
+/** The time of the newest message on screen. The list may not have found it yet. */
+export function newestShown(thread: HTMLElement | null): IsoTime | undefined {
+  return thread?.querySelector<HTMLTimeElement>('[data-newest="true"] time')?.dateTime
+}
+
+/**
+ * The message that an answer is to: the newest on screen. A list shows the thread by the message `listedId`; there the user's
+ * own later mail doesn't count, for whoever has forwarded a mail still answers the mail.
+ */
+export function answeredMessage(thread: HTMLElement | null, listedId?: string): string | undefined {
+  const shown = [...(thread?.querySelectorAll<HTMLElement>('[data-message-id]') ?? [])]
+  const isAnswered = ({ dataset }: HTMLElement) =>
+    listedId === undefined || dataset.messageId === listedId || dataset.mine !== 'true'
+  return shown.findLast(isAnswered)?.dataset.messageId ?? listedId // nothing has been read yet
+}
