@@ -53,7 +53,7 @@ export class MessageReader {
     const { text, rich } = await messageBody(root, load)
     const filesText = await attachmentText(message, load)
     return {
-      bodyText: text,
+      bodyText: text ?? '',
       bodyRich: resolveRichMessageImages(rich, await this.#shownImages(message.id, root, rich)),
       attachmentText: filesText ?? undefined,
     }

@@ -12,6 +12,8 @@ import { changesSince, type KnownChanges, latestChange, latestKnown } from './re
 /** Messages in a page of those that are read one by one. */
 const PAGE_SIZE = 50
 
+const DAY_MS = 24 * 60 * 60 * 1000
+
 export interface Feed {
   readonly client: GraphClient
   readonly reader: MessageReader
@@ -101,8 +103,8 @@ class Pass {
     const { changed, known } = recent
     const { scope, cursor } = this.#latest
     const missed = changed.filter((message) => {
-      const { parentFolderId: folderId, conversationId: threadId } = message
-      return !this.#isTold(message) && this.#isOurs({ ...message, folderId, threadId })
+      const { parentFolderId: folderId, conversationId: threadId, receivedDateTime: receivedAt } = message
+      return !this.#isTold(message) && this.#isOurs({ ...message, folderId, threadId, receivedAt })
     })
     for (let start = 0; start === 0 || start < missed.length; start += PAGE_SIZE) {
       const page = missed.slice(start, start + PAGE_SIZE)
@@ -145,13 +147,16 @@ class Pass {
     return message !== 'gone' && this.#isOurs(message) ? message : { id, isUnreadable: false }
   }
 
-  /**
-   * New mail of the watched folders, and wherever it lies, all that the mirror holds or has the conversation of: a rule may
-   * file an answer anywhere.
-   */
-  #isOurs({ id, folderId, threadId, isDraft }: Whereabouts): boolean {
-    const { isMirrored = () => true, isKnownConversation = () => false } = this.#context
-    return this.#watched.has(folderId ?? '') || isMirrored(id) || (!isDraft && isKnownConversation(threadId ?? ''))
+  /** What lies in the watched folders, and wherever they lie, mail that the mirror holds and new answers. */
+  #isOurs(message: Whereabouts): boolean {
+    const { isMirrored = () => true } = this.#context
+    return this.#watched.has(message.folderId ?? '') || isMirrored(message.id) || this.#isNewAnswer(message)
+  }
+
+  /** A rule may file one anywhere. Old mail of the conversation lies there too, and a mark set on it is no news. */
+  #isNewAnswer({ threadId, receivedAt, isDraft }: Whereabouts): boolean {
+    const isOld = Date.parse(this.#known?.until ?? '') - Date.parse(receivedAt ?? '') > DAY_MS
+    return !isDraft && !isOld && this.#context.isKnownConversation?.(threadId ?? '') === true
   }
 
   #sorted(news: readonly (MessageInput | Missing)[]): News {
@@ -170,6 +175,7 @@ interface Whereabouts {
   readonly id: string
   readonly folderId?: string | null
   readonly threadId?: string | null
+  readonly receivedAt?: string | null
   readonly isDraft?: boolean | null
 }
 

@@ -153,9 +153,9 @@ function toMessageInput(message: GraphMessage, { accountId, myAddresses, sentFol
 }
 
 function textOf({ body }: GraphMessage): Pick<MessageInput, 'bodyText' | 'bodyRich'> {
-  if (body?.contentType?.toLowerCase() !== 'html') return { bodyText: body?.content ?? undefined }
+  if (body?.contentType?.toLowerCase() !== 'html') return { bodyText: body?.content ?? '' }
   const html = body.content ?? ''
-  return { bodyText: htmlToText(html) || undefined, bodyRich: richMessageBody(html) }
+  return { bodyText: htmlToText(html), bodyRich: richMessageBody(html) }
 }
 
 function mailAddresses(recipients: readonly GraphRecipient[] | null | undefined): MailAddress[] {

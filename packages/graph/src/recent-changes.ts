@@ -6,7 +6,7 @@ import { wholeList } from './graph-requests.ts'
 /** What changes while its pages are read then comes twice. In the other order it would push other mail off them. */
 const LATEST_FIRST = {
   $top: '1000',
-  $select: 'id,conversationId,parentFolderId,lastModifiedDateTime,isRead,isDraft',
+  $select: 'id,conversationId,parentFolderId,receivedDateTime,lastModifiedDateTime,isRead,isDraft',
   $orderby: 'lastModifiedDateTime desc',
 }
 

@@ -2,7 +2,7 @@ import type { MailProvider } from '@tolvane/core/mail-source.ts'
 import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
 import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
 import { AccountRepo, type AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
-import { FakeMailbox } from '@tolvane/testkit/graph/fake-mailbox.ts'
+import type { FakeMailbox } from '@tolvane/testkit/graph/fake-mailbox.ts'
 import { describe, expect, test } from 'vitest'
 import { ProviderPages } from './provider-pages.ts'
 import { connectedMailbox, launch } from './testing/connected-mailbox.ts'
@@ -59,6 +59,47 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     expect(judged()).toEqual([['Hall 2', 'Can you do Friday?', 'Friday works.']])
   })
 
+  test('mail that was filed long ago is no news when something about it changes', async () => {
+    const { mailbox, sync, judged, authors } = await usedMailbox(provider)
+    const { id: projects } = mailbox.addFolder('Projects')
+    const question = mailbox.add({ conversationId: 'hall', folder: projects, receivedAt: '2026-02-20T09:00:00Z' })
+    mailbox.add({ conversationId: 'hall', from: ALIAS, folder: 'sentitems', receivedAt: '2026-02-20T10:00:00Z' })
+    await sync()
+    mailbox.markRead(question)
+    await sync()
+    expect(judged()).toEqual([])
+    expect(authors()).toEqual([['Ana Lindqvist', 1]])
+  })
+
+  test('late, twice, in the wrong order or after a deletion, each mail is news once at most', async () => {
+    const { mailbox, sync, look, judged } = await usedMailbox(provider)
+    const { id: projects } = mailbox.addFolder('Projects')
+    const at = (day: number, hour = 9) => `2026-02-${day}T0${hour}:00:00Z`
+    const add = (text: string, receivedAt: string, folder = 'inbox') =>
+      mailbox.add({ conversationId: 'hall', subject: 'Hall 2', text, receivedAt, folder })
+    add('Old', at(10), projects)
+    const first = add('First', at(20))
+    await sync()
+    expect(judged()).toEqual([['Hall 2', 'First']])
+
+    await look('@all') // finds the old one late
+    expect(judged()).toEqual([])
+
+    add('Third', at(21, 8))
+    await sync()
+    expect(judged()).toEqual([['Hall 2', 'Old', 'First', 'Third']])
+    add('Second', at(21, 7))
+    await sync()
+    expect(judged()).toEqual([['Hall 2', 'Old', 'First', 'Second', 'Third']])
+
+    mailbox.move(first, 'deleteditems')
+    await sync()
+    mailbox.move(first, projects)
+    await sync()
+    await look('@all')
+    expect(judged()).toEqual([])
+  })
+
   test('a draft is the user’s own, whichever address it is from, and calls no agent back', async () => {
     const { mailbox, sync, look, judged, authors } = await usedMailbox(provider)
     mailbox.add({ conversationId: 'hall', from: COLLEAGUE })
@@ -74,23 +115,29 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
   })
 })
 
-test('a draft that was sent under its own id is mirrored as it was sent', async () => {
-  const { mailbox, db, clock, sync, look } = await usedMailbox('microsoft')
-  if (!(mailbox instanceof FakeMailbox)) return
-  const draft = { text: 'Dear B', to: ['Bea <bea@elsewhere.example>'], cc: ['Cem <cem@elsewhere.example>'] }
+test.each([
+  ['another text and other files', '<p>Here is the offer.</p>', 'new-offer.txt'],
+  ['plain text and no files', null, null],
+  ['no text and no files', '', null],
+])('a draft that was sent under its own id, with %s, is mirrored as it was sent', async (_, html, file) => {
+  const { db, clock, sync, look, ...connected } = await usedMailbox('microsoft')
+  const mailbox = connected.mailbox as FakeMailbox // Outlook's
+  const draft = { html: '<p>Dear B</p>', to: ['Bea <bea@elsewhere.example>'], cc: ['Cem <cem@elsewhere.example>'] }
   const id = mailbox.add({ folder: 'drafts', ...draft, attachments: [{ name: 'old-offer.txt', content: 'Nine' }] })
   const mirrored = db.prepare(`
-    SELECT body_text, to_json, cc_json, received_at,
+    SELECT body_text, body_rich_json ->> '$.blocks[0].spans[0].text' AS rich, attachment_text LIKE '%Nine%' AS hasOldFile,
+           to_json, cc_json, received_at,
            (SELECT group_concat(filename) FROM message_attachment WHERE message_id = message.id) AS files
       FROM message
   `)
   await look('@all')
-  expect(mirrored.all()).toMatchObject([{ body_text: 'Dear B', files: 'old-offer.txt' }])
+  expect(mirrored.all()).toMatchObject([{ body_text: 'Dear B', rich: 'Dear B', hasOldFile: 1, files: 'old-offer.txt' }])
 
   await new Promise<void>((resume) => clock.after(60_000, resume))
   mailbox.detach(id, mailbox.attachments(id)[0]?.id ?? '')
+  if (file) mailbox.attach(id, { name: file, content: 'Eight' })
   mailbox.change(id, {
-    body: { contentType: 'text', content: 'Dear Dora, here is the offer.' },
+    body: html === null ? { contentType: 'text', content: 'In short: yes.' } : { contentType: 'html', content: html },
     toRecipients: [{ emailAddress: { address: 'dora@elsewhere.example' } }],
     ccRecipients: [],
   })
@@ -98,14 +145,31 @@ test('a draft that was sent under its own id is mirrored as it was sent', async 
   await sync()
   expect(mirrored.all()).toEqual([
     {
-      body_text: 'Dear Dora, here is the offer.',
+      body_text: html === null ? 'In short: yes.' : html.replaceAll(/<.*?>/g, ''),
+      rich: html ? 'Here is the offer.' : null,
+      hasOldFile: file ? 0 : null,
       to_json: '[{"address":"dora@elsewhere.example"}]',
       cc_json: '[]',
       received_at: mailbox.byId(id)?.receivedDateTime,
-      files: null,
+      files: file,
     },
   ])
 })
+
+test.each<MailProvider>(['microsoft', 'google'])(
+  'a %s mail without any text is read whole once, and not again for its read mark',
+  async (provider) => {
+    const { mailbox, service, sync } = await usedMailbox(provider)
+    const content = 'x'.repeat(9000)
+    const id = mailbox.add({ html: '', attachments: [{ name: 'scan.txt', content }] })
+    await sync()
+    const asked = service.requests.length
+    mailbox.markRead(id)
+    await sync()
+    const paths = service.requests.slice(asked).map(({ path }) => path)
+    expect(paths.filter((path) => path.includes('/attachments'))).toEqual([])
+  },
+)
 
 describe('the user’s own mail that comes back from a list is theirs', () => {
   const party = {
@@ -140,5 +204,17 @@ describe('the user’s own mail that comes back from a list is theirs', () => {
     await sync()
     expect(judged()).toEqual([])
     expect(triage.queue()).toEqual([])
+  })
+
+  test('and then opens nothing again that the user has done meanwhile', async () => {
+    const { db, mailbox, triage, sync, judged } = await usedMailbox('microsoft')
+    mailbox.add({ conversationId: 'party', from: COLLEAGUE })
+    mailbox.add(party)
+    await sync()
+    judged()
+    triage.complete(db.prepare<[], string>('SELECT id FROM thread').pluck().get() ?? '')
+    mailbox.add({ ...party, folder: 'sentitems' })
+    await sync()
+    expect(db.prepare('SELECT status FROM thread').pluck().all()).toEqual(['completed'])
   })
 })

@@ -128,6 +128,16 @@ test.each<[string, (app: App) => void]>([
   expect(state()).toMatchObject({ isDue: true })
 })
 
+test('an answer counts also when the user throws away the nudge that it has overtaken', async () => {
+  const { mailbox, compose, nudge, state } = await nudgedApp()
+  compose.save(nudge.id, nudge.revision, { bodyText: 'Ana, the plan?' })
+  mailbox.receive('Plan', { bodyText: 'It will take until Friday.' })
+  compose.discard(nudge.id)
+  expect(state()).toMatchObject({ task: 'assigned', isDue: false })
+  tomorrow()
+  expect(state()).toMatchObject({ isDue: true })
+})
+
 test('"I am on it" brings no other nudge on the same day', async () => {
   const { mailbox, drafts, nudge, state } = await nudgedApp()
   drafts.setState(nudge.id, 'sent')

@@ -31,7 +31,7 @@ export function renderThread(
     `Messages in thread: ${messages.length}`,
     '',
   ].join('\n')
-  const bodies = messages.map(({ body_text, preview }) => plain(body_text ?? preview))
+  const bodies = messages.map(({ body_text, preview }) => plain(body_text || preview))
   const shown = shownBodies(bodies, perMessageChars)
   const blocks = messages.map((message, index) => {
     const title = index === messages.length - 1 ? 'Latest message' : `Message ${index + 1}`
@@ -95,6 +95,6 @@ function attachments({ attachment_text }: PromptMessage): string[] {
 function searchText(subject: string | null, messages: readonly PromptMessage[]): string {
   const people = new Set(messages.flatMap(({ from_name, from_address }) => [from_name, from_address]).filter(Boolean))
   const last = messages.at(-1)
-  const latest = [last?.body_text ?? last?.preview, last?.attachment_text]
+  const latest = [last?.body_text || last?.preview, last?.attachment_text]
   return [subject ?? '', ...people, ...latest.map((text) => (text ?? '').slice(0, SEARCHED_CHARS))].join(' ')
 }

@@ -20,7 +20,7 @@ const SPEED_INDEXES = [
   // What the user wrote, which is what the Learner reads.
   `CREATE INDEX speed_sent_mail
     ON message (received_at, account_id)
-    WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text IS NOT NULL`,
+    WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text <> ''`,
 
   // How much came in since the morning's brief was written, which its screen asks again and again.
   `CREATE INDEX speed_message_arrival

@@ -123,6 +123,8 @@ export function DraftEditor(props: DraftEditorProps) {
         onBlur={compose.flush}
       />
       <ComposerPreview draftId={id} onAddSignature={popout ? null : actions.addSignature} />
+      {/* Above the box: ticked, it would else move away, and a file's Remove come under the pointer. */}
+      {attachments.length > 0 && <AttachmentList attachments={attachments} locked={locked} onRemove={files.remove} />}
       {mode === 'forward' && (
         <OriginalsBox
           checked={files.wantedOriginals ?? draft.includeOriginalAttachments}
@@ -130,7 +132,6 @@ export function DraftEditor(props: DraftEditorProps) {
           onChange={files.includeOriginals}
         />
       )}
-      {attachments.length > 0 && <AttachmentList attachments={attachments} locked={locked} onRemove={files.remove} />}
       <div className="composer__foot">
         <ComposerNotes draft={draft} error={error} capability={capability} isOvertaken={isOvertaken} />
         {question && <ConfirmRow {...question} onCancel={actions.dismissQuestion} />}

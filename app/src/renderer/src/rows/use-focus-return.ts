@@ -2,13 +2,14 @@ import { type RefObject, useEffect, useEffectEvent, useLayoutEffect, useRef } fr
 
 /**
  * For a bar that may go while one of its buttons has the focus, often by that very button. The focus would fall to the
- * page. It goes to what `home` names, or else back to where it came from.
+ * page. It goes to what `home` names, or else back to where it came from. Null leaves it to `useRowFocus`.
  */
-export function useFocusReturn(home?: () => HTMLElement | null | undefined): RefObject<HTMLDivElement | null> {
+export function useFocusReturn(home?: (() => HTMLElement | null | undefined) | null): RefObject<HTMLDivElement | null> {
   const bar = useRef<HTMLDivElement>(null)
   const from = useRef<EventTarget | null>(null)
   const hadFocus = useRef(false)
   const goHome = useEffectEvent(() => {
+    if (home === null) return
     const named = home?.()
     if (named) named.focus()
     else if (from.current instanceof HTMLElement) from.current.focus({ preventScroll: true }) // it may be scrolled away

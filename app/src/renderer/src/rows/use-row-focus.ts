@@ -35,6 +35,8 @@ function focusInRows(home?: () => HTMLElement | null | undefined) {
 
   /** What has the focus, or had it last. Null before there was any, and undefined when the user has left it. */
   let focused: Element | null | undefined = null
+  /** The user has scrolled on from there. */
+  let isOutOfSight = false
 
   const elementAt = (index: number) => elements.get(triageFocusId(drawn, index) ?? '')
   const isOnPage = () => document.activeElement === null || document.activeElement === document.body
@@ -43,9 +45,9 @@ function focusInRows(home?: () => HTMLElement | null | undefined) {
     if (focused && canHaveFocus(focused)) focused = undefined // a click beside everything: no letter is meant for a row
     if (focused === undefined) return
     const next = elementAt(place) ?? (focused && home?.()) // before anything had the focus, rows may still be on their way
-    const isGoingOn = focused !== null // else the view has just opened, and shows its head
+    const isWatched = focused !== null && !isOutOfSight // else the view has just opened, or the user looks at other rows
     next?.focus({ preventScroll: true })
-    if (isGoingOn && next?.matches(':focus-visible')) next.scrollIntoView({ block: 'nearest' }) // a floating bar may cover it
+    if (isWatched && next?.matches(':focus-visible')) next.scrollIntoView({ block: 'nearest' })
   }
   /** Whoever opened a layer puts the focus back by itself, when the layer has gone. */
   const look = () => {
@@ -53,8 +55,14 @@ function focusInRows(home?: () => HTMLElement | null | undefined) {
     clearTimeout(timer)
     timer = setTimeout(bringBack)
   }
+  const lookForFocused = () => {
+    if (!focused?.isConnected) return
+    const { top, bottom } = focused.getBoundingClientRect()
+    isOutOfSight = bottom < 0 || top > window.innerHeight
+  }
   const note = ({ target }: FocusEvent) => {
     focused = target as Element
+    lookForFocused()
     const index = drawn.findIndex((id) => elements.get(id)?.contains(target as Node))
     if (index >= 0) place = index
   }
@@ -97,6 +105,7 @@ function focusInRows(home?: () => HTMLElement | null | undefined) {
       document.addEventListener('focusin', note)
       document.addEventListener('focusout', look)
       document.addEventListener('keydown', tab)
+      document.addEventListener('scrollend', lookForFocused, true)
       look()
       return () => {
         clearTimeout(timer)
@@ -104,6 +113,7 @@ function focusInRows(home?: () => HTMLElement | null | undefined) {
         document.removeEventListener('focusin', note)
         document.removeEventListener('focusout', look)
         document.removeEventListener('keydown', tab)
+        document.removeEventListener('scrollend', lookForFocused, true)
       }
     },
   }

@@ -1,5 +1,5 @@
 import type { CreateComposeDraftRequest } from '#shared/views/compose.ts'
-import { saveOpenDrafts } from '../compose/draft/open-draft.ts'
+import { flushOpenDrafts } from '../compose/draft/open-draft.ts'
 
 /**
  * Whether the draft is open in a window of its own, which has then come forward. Only that window can change it, so nobody
@@ -17,7 +17,7 @@ export async function draftAnswer(
   request: Omit<CreateComposeDraftRequest, 'reuse'>,
   isWanted: () => boolean,
 ): Promise<string | null> {
-  await saveOpenDrafts() // one that holds no word yet may give way to the new one
+  await flushOpenDrafts() // one that holds no word yet may give way to the new one
   const { id } = await window.tolvane.createComposeDraft({ ...request, reuse: true })
   if (!isWanted() || (await cameForward(id))) return null
   return isWanted() ? id : null

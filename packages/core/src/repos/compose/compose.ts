@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Db } from '../../db/store.ts'
 import type { ComposeMode } from '../../mail-source.ts'
-import { takeUpNudge } from '../tasks/nudges.ts'
+import { countAnswer, takeUpNudge } from '../tasks/nudges.ts'
 import { type ComposeAddress, normaliseAddresses } from './compose-addresses.ts'
 import { type ComposeAttachmentInput, ComposeAttachments } from './compose-attachments.ts'
 import {
@@ -374,6 +374,7 @@ export class ComposeRepo {
       discard.run(now, id)
       this.#attachments.dropContent(id)
       mirrorLegacy(this.#db, id, 'discarded', now)
+      countAnswer(this.#db, id)
     })()
     return this.mustById(id)
   }

@@ -31,9 +31,11 @@ export class MailMirror {
       this.#recount(placed.map(({ threadId }) => threadId))
       const own = this.#recogniseOwn(placed.map(({ messageId }) => messageId))
       const news = placed.filter(({ isNews, messageId }) => isNews && !own.has(messageId))
+      const newsIds = news.map(({ threadId }) => threadId)
+      this.#reopen(newsIds)
       // Copies that were here before have passed for somebody else's mail.
       for (const { messageId } of placed) own.delete(messageId)
-      const threadIds = [...news.map(({ threadId }) => threadId), ...own.values()]
+      const threadIds = [...newsIds, ...own.values()]
       this.#returnToAgents(threadIds)
       return threadIds.length
     })()
@@ -184,6 +186,8 @@ export class MailMirror {
            CROSS JOIN message AS stored ON stored.id = value
            CROSS JOIN message AS copy INDEXED BY speed_message_list
                    ON copy.thread_id = stored.thread_id AND copy.deleted_at IS NULL
+                  -- A conversation can have thousands of mails, and a moderated list takes days.
+                  AND copy.received_at BETWEEN date(stored.received_at, '-7 days') AND date(stored.received_at, '+7 days')
                   AND copy.is_from_me <> stored.is_from_me AND lower(copy.from_address) = lower(stored.from_address)
                   AND copy.internet_message_id = stored.internet_message_id
        )
@@ -192,7 +196,7 @@ export class MailMirror {
     return new Map(recognise.raw().all(JSON.stringify(messageIds)))
   }
 
-  /** What the agents and the user decided about these threads was decided without the new mail. */
+  /** What the agents decided about these threads was decided without what is known now. */
   #returnToAgents(threadIds: readonly string[]): void {
     const ids = JSON.stringify(threadIds)
     this.#db
@@ -202,6 +206,11 @@ export class MailMirror {
       `)
       .run(ids)
     this.#db.prepare('DELETE FROM agent_scan WHERE thread_id IN (SELECT value FROM json_each(?))').run(ids)
+  }
+
+  /** The user was done with these threads, or waited, without the new mail. */
+  #reopen(threadIds: readonly string[]): void {
+    const ids = JSON.stringify(threadIds)
     this.#db
       .prepare(`
         UPDATE thread

@@ -339,7 +339,7 @@ export class MailRepo {
     const sent = this.#db.prepare<[string], { messages: number; oldest: string | null }>(`
       SELECT count(*) AS messages, min(received_at) AS oldest
         FROM message INDEXED BY speed_sent_mail
-       WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text IS NOT NULL AND received_at <= ?
+       WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text <> '' AND received_at <= ?
     `)
     return sent.get(before) as { messages: number; oldest: string | null } // an aggregate always has its one row
   }
@@ -349,7 +349,7 @@ export class MailRepo {
     const sent = this.#db.prepare<unknown[], SentMessage>(`
       SELECT subject, body_text AS bodyText, received_at AS receivedAt, to_json AS toJson
         FROM message INDEXED BY speed_sent_mail
-       WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text IS NOT NULL AND received_at <= ?
+       WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text <> '' AND received_at <= ?
        ORDER BY received_at DESC, id
        LIMIT ? OFFSET ?
     `)
@@ -361,7 +361,7 @@ export class MailRepo {
     const usual = this.#db.prepare<[string], string>(`
       SELECT lower(from_address) AS address
         FROM (SELECT from_address FROM message INDEXED BY speed_sent_mail
-               WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text IS NOT NULL AND from_address <> ''
+               WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text <> '' AND from_address <> ''
                  AND account_id = ?
                ORDER BY received_at DESC LIMIT 100)
        GROUP BY address ORDER BY count(*) DESC LIMIT 1
@@ -374,7 +374,7 @@ export class MailRepo {
     const senders = this.#db.prepare<[string], { name: string | null; address: string | null }>(`
       SELECT from_name AS name, from_address AS address
         FROM (SELECT from_name, from_address FROM message INDEXED BY speed_sent_mail
-               WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text IS NOT NULL AND account_id = ?
+               WHERE is_from_me = 1 AND deleted_at IS NULL AND body_text <> '' AND account_id = ?
                ORDER BY received_at DESC LIMIT 100)
        GROUP BY name, address ORDER BY count(*) DESC, name, address
     `)

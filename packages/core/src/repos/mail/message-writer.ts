@@ -160,6 +160,11 @@ const CHANGEABLE = `(
 const SIGHTED = `(
   excluded.folder_id, excluded.reply_to_json, excluded.to_json, excluded.cc_json, excluded.subject, excluded.preview,
   excluded.received_at, excluded.is_read, excluded.has_attachments,
-  coalesce(excluded.body_text, body_text), coalesce(excluded.body_rich_json, body_rich_json),
-  coalesce(excluded.attachment_text, attachment_text), coalesce(excluded.web_link, web_link), NULL
+  coalesce(excluded.body_text, body_text), ${readWithText('body_rich_json')}, ${readWithText('attachment_text')},
+  coalesce(excluded.web_link, web_link), NULL
 )`
+
+/** Whoever reads a message's text reads this too, so that what is missing then is gone. */
+function readWithText(column: string): string {
+  return `iif(excluded.body_text IS NULL, coalesce(excluded.${column}, ${column}), excluded.${column})`
+}

@@ -80,6 +80,19 @@ export function withdrawNudge(db: Db, taskId: string): void {
   })()
 }
 
+/** The user has thrown a nudge away. Whoever wrote while it waited has given an answer that its task still has to count. */
+export function countAnswer(db: Db, discardedId: string): void {
+  const askAnew = db.prepare(`${ASK_ANEW} AND id = (
+    SELECT payload ->> 'taskId' FROM draft JOIN action ON action.id = draft.action_id
+     WHERE draft.id = ? AND draft.kind = 'nudge' AND EXISTS (
+       SELECT 1 FROM message
+        WHERE message.thread_id = draft.thread_id AND message.deleted_at IS NULL AND message.is_from_me = 0
+          AND message.ingested_at > draft.created_at
+     )
+  )`)
+  askAnew.run(discardedId)
+}
+
 /**
  * Gives a withdrawn nudge back to a composer that still shows it at that revision, and returns false for any other draft.
  * When another nudge waits on the thread by now, the agents go by that one.

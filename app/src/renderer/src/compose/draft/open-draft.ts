@@ -38,7 +38,7 @@ export function isDraftOpen(id: string): boolean {
 }
 
 /** Ends when all that was typed in this window is stored, or could not be. */
-export async function saveOpenDrafts(): Promise<void> {
+export async function flushOpenDrafts(): Promise<void> {
   await Promise.all([...openDrafts.values()].map((draft) => draft.flush()))
 }
 

@@ -93,6 +93,12 @@ test.each([
   expect(idsOf({ counts }, query)).toEqual(found)
 })
 
+test('words out of a mail never take back what an agent did with it', () => {
+  const undoable = { id: 'x', summary: 'Scored "Your parcel arrives" 12, marked FYI' }
+  expect(idsOf({ undoable }, 'parcel arrives')).toEqual([])
+  expect(idsOf({ undoable }, 'undo')).toEqual(['undo', 'view-log'])
+})
+
 test('free text can be searched for in mail', () => {
   expect(mailSearchCommand('  ', () => {})).toBeNull()
   expect(mailSearchCommand(' fuel ', () => {})?.label).toBe('Search Mail mirror for “fuel”')

@@ -12,6 +12,8 @@ export type CommandGroup = 'Suggested' | 'Jump to' | 'Recovery' | 'Search mail'
 export interface Command {
   readonly id: string
   readonly label: string
+  /** Finds the row in place of a label that quotes a mail: whoever types words out of a mail searches for it. */
+  readonly name?: string
   /** Stands at the right end: a count, a shortcut, who does it. */
   readonly hint?: string
   readonly group: CommandGroup
@@ -130,6 +132,7 @@ function suggestions(
     undoable !== undefined && {
       id: 'undo',
       label: `Undo: ${undoable.summary}`,
+      name: 'Undo',
       hint: 'reversible',
       keywords: 'revert reverse mistake',
       run: () => actions.undo(undoable.id),
@@ -198,8 +201,8 @@ function recovery({ failures }: CommandContext, { checkAiProvider }: CommandActi
 /** More words find less. */
 export function matchCommands(commands: readonly Command[], query: string): readonly Command[] {
   const terms = query.toLowerCase().split(/\s+/).filter(Boolean)
-  return commands.filter(({ label, keywords = '', hint = '' }) => {
-    const words = `${label} ${keywords} ${hint}`.toLowerCase()
+  return commands.filter(({ label, name = label, keywords = '', hint = '' }) => {
+    const words = `${name} ${keywords} ${hint}`.toLowerCase()
     return terms.every((term) => words.includes(term))
   })
 }

@@ -172,6 +172,11 @@ test('mail that comes in moves nothing that the user looks at', async () => {
   mailbox.mail = [mailAbout('New', { receivedAt: '2026-03-31T10:00:00.000Z' }), ...mailbox.mail]
   await sync('2026-03-31T11:00:00.000Z')
   expect(scroller.scrollTop).toBe(0)
+
+  fireEvent.click(screen.getByRole('checkbox', { name: /Day 30/ })) // the next tick must not meet another row
+  mailbox.mail = [mailAbout('Newer', { receivedAt: '2026-03-31T12:00:00.000Z' }), ...mailbox.mail]
+  await sync('2026-03-31T13:00:00.000Z')
+  expect(scroller.scrollTop).toBe(40)
 })
 
 test('the route comes from the sidebar, from the filter, or from the last visit', async () => {

@@ -9,16 +9,16 @@ export interface QueueBarProps {
 }
 
 /**
- * What can be done with the ticked threads, or else taken back of what was done last. They are two bars: a second press of
- * Done must not hit an Undo that has come in its place.
+ * What can be done with the ticked threads, and taken back of what was done last. Without ticks it is another bar: a second
+ * press of Done must not hit an Undo that has come in its place.
  */
 export function QueueBar({ selection, bulk }: QueueBarProps) {
-  const { running, offer, run } = bulk
+  const { running, run } = bulk
   const common = { disabled: running !== null, focusableWhenDisabled: true }
   if (selection.ids.size > 0) {
     const { completeThread, snoozeThread } = window.tolvane
     return (
-      <BulkBar key="selection">
+      <BulkBar key="selection" isOfList>
         <BulkCount>{selection.ids.size} selected</BulkCount>
         <Button
           {...common}
@@ -33,13 +33,27 @@ export function QueueBar({ selection, bulk }: QueueBarProps) {
         <Button {...common} onClick={() => selection.replace()}>
           Clear
         </Button>
+        <Offer bulk={bulk} />
       </BulkBar>
     )
   }
+  return (
+    <BulkBar key="offer" isOfList>
+      <Offer bulk={bulk} />
+      <Button {...common} onClick={bulk.dismiss}>
+        Dismiss
+      </Button>
+    </BulkBar>
+  )
+}
+
+function Offer({ bulk }: Pick<QueueBarProps, 'bulk'>) {
+  const { running, offer } = bulk
   if (!offer) return null
+  const common = { disabled: running !== null, focusableWhenDisabled: true }
   const { actionIds, what, left } = offer
   return (
-    <BulkBar key="offer">
+    <>
       {actionIds.length > 0 && (
         <BulkCount>
           {actionIds.length} {what}
@@ -51,9 +65,6 @@ export function QueueBar({ selection, bulk }: QueueBarProps) {
           {running === 'undo' ? 'Undoing…' : 'Undo all'}
         </Button>
       )}
-      <Button {...common} onClick={bulk.dismiss}>
-        Dismiss
-      </Button>
-    </BulkBar>
+    </>
   )
 }

@@ -243,6 +243,49 @@ test('what was done here is read once, and what was done elsewhere is read too',
   expect(await seen()).toBe(3)
 })
 
+test('what is done to one thread while others are ticked can be taken back at once', async () => {
+  bridge.answers.completeThread = (threadId) => `closing ${threadId}`
+  bridge.answers.undoAction = () => {}
+  await open()
+  await press('Offer', 'x')
+  await press('Visit', 'd')
+  expect(screen.getByText('1 done')).toBeTruthy()
+  await click('Undo all')
+  expect(bridge.calls('undoAction')).toEqual([['closing Visit']])
+  expect(screen.getByText('1 selected')).toBeTruthy()
+})
+
+test('from a bar that goes the focus comes to the queue, wherever it was before', async () => {
+  bridge.answers.completeThread = (threadId) => {
+    rows = rows.filter((each) => each.threadId !== threadId)
+    return `closing ${threadId}`
+  }
+  await open()
+  row('Offer').focus()
+  await press('Offer', 'x')
+  await press('Price', 'x')
+  row('Offer').focus()
+  screen.getByRole('button', { name: 'Write replies' }).focus()
+  const [done] = screen.getAllByRole('button', { name: 'Done' }) // the bar comes before the rows
+  done?.focus()
+  fireEvent.click(done as HTMLElement)
+  await settle()
+  await settle()
+  expect(document.activeElement).toBe(row('Visit'))
+})
+
+test('an empty queue is not called clear for long while mail waits to be judged', async () => {
+  rows = []
+  const known = { ...status(), messageCount: 5, unreviewed: 0 }
+  bridge.answers.storeStatus = () => known
+  await open({ status: known })
+  await settle(10_000)
+  expect(onRefresh).not.toHaveBeenCalled()
+  bridge.answers.storeStatus = () => ({ ...known, unreviewed: 5 }) // the Reviewer has failed, too fast to be seen at it
+  await settle(5000)
+  expect(onRefresh).toHaveBeenCalledTimes(1)
+})
+
 test('a thread with new mail stays open, and the user hears why', async () => {
   const newMail = { isFromMe: false, receivedAt: '2026-08-18T06:01:00Z' } as ThreadMessageView
   bridge.answers.threadMessages = (threadId) => (threadId === 'Offer' ? [newMail] : [])

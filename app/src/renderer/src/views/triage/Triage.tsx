@@ -5,6 +5,7 @@ import { isAgentOn } from '../../agents/is-agent-on.ts'
 import { EmptyState } from '../../components/EmptyState.tsx'
 import { Tabs } from '../../components/Tabs.tsx'
 import { useDoubleClicks } from '../../hooks/use-double-clicks.ts'
+import { usePolling } from '../../hooks/use-polling.ts'
 import { useMailRowMenu } from '../../mail-row/use-mail-row-menu.tsx'
 import { useSteadyRow } from '../../rows/use-steady-row.ts'
 import { useViewPrefs } from '../../window/use-view-prefs.ts'
@@ -96,7 +97,7 @@ export function Triage({ status, agents, focus, threadInView, navigation, onRefr
           onChanged={changed}
         />
       )}
-      {prefs && tab && rows?.length === 0 && <Empty {...{ tab, status, runs }} />}
+      {prefs && tab && rows?.length === 0 && <Empty {...{ tab, status, runs, onRefresh }} />}
       {prefs && shown > 0 && <QueueFoot {...{ queue, shown, total, open }} />}
       {hasBar && <div className="triage__bar-room" />}
       {menu.overlays}
@@ -104,11 +105,17 @@ export function Triage({ status, agents, focus, threadInView, navigation, onRefr
   )
 }
 
-function Empty({
-  tab,
-  status,
-  runs,
-}: Pick<TriageProps, 'status'> & { readonly tab: TriageTab; readonly runs: HeaderRuns }) {
+interface EmptyProps extends Pick<TriageProps, 'status' | 'onRefresh'> {
+  readonly tab: TriageTab
+  readonly runs: HeaderRuns
+}
+
+function Empty({ tab, status, runs, onRefresh }: EmptyProps) {
+  // Mail comes in, and the Reviewer may fail at it, before the frame reads again. Until then the queue would be called clear.
+  usePolling(STATUS_MS, async () => {
+    const news = await window.tolvane.storeStatus().catch(() => null) // the frame says why
+    if (news && news.unreviewed !== status?.unreviewed) onRefresh()
+  })
   const { title, detail, canReview } = triageEmptyState(tab, status ?? UNKNOWN_STATUS)
   return (
     <EmptyState
@@ -118,6 +125,8 @@ function Empty({
     />
   )
 }
+
+const STATUS_MS = 5000
 
 /** A status that has not been read doesn't mean that there is no mailbox. */
 const UNKNOWN_STATUS = { accountCount: 1, messageCount: 1, unreviewed: 0 }

@@ -251,6 +251,47 @@ test('at the foot of the window the row that has the focus stands above the bar'
   await expect.poll(isCovered).toBe(false)
 })
 
+test('whoever closes a thread while others come in before it goes on in sight', async () => {
+  model.know('Smoke!', {
+    category: 'needs_decision',
+    confidence: 0.9,
+    urgency_score: 100,
+    safety: false,
+    reply_by: null,
+  })
+  await page.reload()
+  await page.locator('.triage-row:focus').waitFor()
+  await press('j', 'j', 'j', 'j')
+  const before = await judged()
+  for (let mails = 1; mails <= 30; mails++) mail.service.mailbox.add({ subject: `Smoke ${mails}`, text: 'Smoke!' })
+  await mail.sync()
+  await expect.poll(judged).toBe(before + 30)
+  const closed = await here()
+  await press('d')
+  await row('Smoke 30').waitFor()
+  await expect.poll(here).not.toBe(closed)
+  const isInSight = async () => {
+    const { y = -1, height = 0 } = (await page.locator('.triage-row:focus').boundingBox()) ?? {}
+    return y >= 0 && y + height <= (page.viewportSize()?.height ?? 0)
+  }
+  await expect.poll(isInSight).toBe(true)
+})
+
+test('whoever has scrolled on stays there when the row with the focus goes', async () => {
+  await page.reload()
+  const first = await page.locator('.triage-row:focus').getAttribute('aria-label')
+  await page.mouse.move(700, 400)
+  await page.mouse.wheel(0, 2000)
+  const scrolled = () => page.locator('.app-main').evaluate(({ scrollTop }) => scrollTop)
+  await expect.poll(scrolled).toBe(2000)
+  await page.evaluate(`tolvane.triageQueue('all').then((rows) => {
+    return tolvane.completeThread(rows.find(({ subject }) => subject === '${first}').threadId)
+  })`)
+  await refresh()
+  await expect.poll(here).not.toBe(first)
+  expect(await scrolled()).toBeGreaterThan(1800)
+})
+
 async function middleOf(button: Locator): Promise<[number, number]> {
   const { x, y, width, height } = (await button.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
   return [x + width / 2, y + height / 2]

@@ -54,7 +54,7 @@ export function ListPane({ inbox, listRef, searchRef, railToggle, notes, onDraft
   const history = useProviderHistory(canSearchProvider ? listQuery(state) : null, reads.refreshList)
   const all = useSelectAll(inbox, history)
   useListPlace(listRef, list?.query, isHidden)
-  useSteadyRows(listRef, list)
+  useSteadyRows(listRef, list, selectedCount(state.selection) > 0)
 
   const written = drafts.value
   const total = onDrafts ? written?.length : state.total

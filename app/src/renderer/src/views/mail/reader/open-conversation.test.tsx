@@ -161,6 +161,14 @@ test('newer mail that keeps an archived conversation in the list shows, under it
   expect(within(reader()).getByRole('button', { name: 'Undo' })).toBeTruthy()
 })
 
+test('a held key archives once: newer mail may show by then', async () => {
+  await show()
+  await open('Racks')
+  const archive = within(reader()).getByRole('button', { name: 'Archive' })
+  const becomesClick = (repeat: boolean) => fireEvent.keyDown(archive, { key: 'Enter', repeat }) // unless it is prevented
+  expect([becomesClick(false), becomesClick(true)]).toEqual([true, false])
+})
+
 test('mail that comes to show behind a dialog is not moved by it', async () => {
   await show()
   await open('Racks')
@@ -206,6 +214,15 @@ test('a mail opened from Sent is read with the answer that came to it', async ()
     [{ conversationIds: ['Offer'] }, { kind: 'set-read', read: true }],
   ])
   expect(within(reader()).getByRole('button', { name: 'Mark unread' })).toBeTruthy()
+})
+
+test('a conversation that the user has marked unread here can be marked read, though its mail is', async () => {
+  mailbox.mail = [mailAbout('Offer', { markedUnread: true })]
+  mailbox.bridge.answers.threadMessages = () => [threadMessage('m1')]
+  await show()
+  await open('Offer')
+  await press('Mark read', reader())
+  expect(mailbox.bridge.calls('mutateMailbox')[0]?.[1]).toEqual({ kind: 'set-read', read: true })
 })
 
 test('an answer that can’t be begun says so over the mail that it is for', async () => {

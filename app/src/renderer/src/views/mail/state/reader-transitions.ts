@@ -22,7 +22,8 @@ export const conversationRead =
   (state) => {
     const { opened } = state
     if (opened?.threadId !== threadId) return state
-    return { ...state, opened: { ...opened, unread: messages.some(({ isUnread }) => isUnread) } }
+    const unread = opened.markedUnread || messages.some(({ isUnread }) => isUnread)
+    return { ...state, opened: { ...opened, unread } }
   }
 
 /** An open conversation stays marked there. */

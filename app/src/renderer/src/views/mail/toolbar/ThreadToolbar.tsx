@@ -1,11 +1,11 @@
 import { useRef } from 'react'
+import { pressOnce } from '../../../components/Button.tsx'
 import { firstClick } from '../../../components/first-click.ts'
 import { useMenuButton } from '../../../components/menu/use-menu-button.ts'
 import { useKeptFocus } from '../../../hooks/use-kept-focus.ts'
 import { OverflowMenu } from './OverflowMenu.tsx'
 import { type ToolbarAction, type ToolbarGroup, toolbarPlan } from './toolbar-plan.ts'
 import { useToolbarFit } from './use-toolbar-fit.ts'
-import '../../../components/Button.css'
 import './ThreadToolbar.css'
 
 export interface ThreadToolbarProps {
@@ -53,6 +53,7 @@ function ActionButton({ id, label, primary = false, disabled, title, onSelect }:
       disabled={disabled}
       title={title}
       onClick={firstClick(onSelect)}
+      onKeyDown={pressOnce}
     >
       {label}
     </button>

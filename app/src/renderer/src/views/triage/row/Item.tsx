@@ -31,8 +31,8 @@ export function Item(props: ItemProps) {
   const { item, node, drafts, selected, drafterEnabled, queue } = props
   const state = useItem(item, queue)
   const menu = menuable((at) => queue.openMenu(item, at))
-  const isWriting = state.panels.noteOn !== null
-  const isDrawn = use(IsNear) || isWriting
+  const hasPanel = state.panels.noteOn !== null || state.panels.snooze // which takes the keys
+  const isDrawn = use(IsNear) || hasPanel
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset is for fields
     <div
