@@ -145,7 +145,11 @@ test('nothing that was typed stands in the engine’s folder, not even after a c
   await window.page.pressKey('Enter') // sends the form, which is remembered too
   await window.tab?.send('Page.crash').catch(() => {})
   await expect.poll(() => window.page.evaluate('1').catch(() => 0)).toBe(1)
-  expect(readdirSync(path.join(system.folder, 'profile/Crashes'))).toEqual(['new']) // where the page's memory would be
+  const crashes = path.join(system.folder, 'profile/Crashes') // where the page's memory would be
+  expect(readdirSync(crashes).map((name) => [name, readFileSync(path.join(crashes, name), 'utf8')])).toEqual([
+    ['new', ''],
+    ['reports', ''],
+  ])
   await window.close()
   await window.closed
   const pid = enginePid()

@@ -49,7 +49,7 @@ function begin(more: Partial<ComposeDraftView>): ComposeDraftView {
 const pass = (ms = 0) => act(() => vi.advanceTimersByTimeAsync(ms))
 
 async function show(props: Partial<ThreadDockProps> = {}) {
-  const whole = { threadId: 't1', home, onChanged, ...props }
+  const whole = { threadId: 't1', home, onChanged, onUnseen() {}, ...props }
   const { rerender } = render(<ThreadDock {...whole} />)
   await pass()
   return async (changed: Partial<ThreadDockProps>) => {
@@ -258,4 +258,20 @@ test('the menu answers the thread that shows, in the order in which windows came
   expect(bridge.calls('createComposeDraft')).toEqual([[{ mode: 'reply_all', threadId: 't2', reuse: true }]])
   await change({ commandTarget: false, threadId: 't2' })
   expect(activeThread()).toBeUndefined()
+})
+
+test('an answer to mail that isn’t on screen yet has the thread read again, once', async () => {
+  const messages = document.createElement('div')
+  messages.innerHTML = '<li data-message-id="m1"></li>'
+  const onUnseen = vi.fn()
+  const update = await show({ home: { current: messages }, onUnseen })
+  bridge.answers.draftReply = () => {
+    begin({ id: 'to the mail shown', threadId: 't1', sourceMessageId: 'm1' })
+    begin({ id: 'to newer mail', threadId: 't1', sourceMessageId: 'm2' })
+    return { drafted: 1, skipped: 0, scanned: 1, failed: 0, attempted: 1, untouched: 0, failures: [] } as never
+  }
+  await press('Draft reply')
+  await update({})
+  await pass(15_000)
+  expect(onUnseen).toHaveBeenCalledTimes(1)
 })

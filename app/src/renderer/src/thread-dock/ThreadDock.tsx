@@ -9,6 +9,7 @@ import { DockLine } from './DockLine.tsx'
 import { dockLayout } from './dock-view.ts'
 import { useAnsweredInView } from './use-answered-in-view.ts'
 import { type DockOptions, useDock } from './use-dock.ts'
+import { useUnseenSources } from './use-unseen-sources.ts'
 import './ThreadDock.css'
 
 export interface ThreadDockProps extends Omit<DockOptions, 'answered'> {
@@ -20,6 +21,8 @@ export interface ThreadDockProps extends Omit<DockOptions, 'answered'> {
   readonly commandTarget?: boolean
   /** The thread's messages. They take the focus when what has it goes and nothing comes in its place. */
   readonly home: RefObject<HTMLElement | null>
+  /** One of the drafts answers a message that isn't on screen: it has come since. Always the same function. */
+  readonly onUnseen: () => void
 }
 
 /**
@@ -39,7 +42,7 @@ interface DockProps extends Omit<ThreadDockProps, 'commandTarget'> {
   readonly target: RefObject<ActiveThreadTarget | null>
 }
 
-function Dock({ showReply = true, listedId, home, target, ...options }: DockProps) {
+function Dock({ showReply = true, listedId, home, onUnseen, target, ...options }: DockProps) {
   const section = useRef<HTMLElement>(null)
   const body = useRef<HTMLDivElement>(null)
   const toggle = useRef<HTMLButtonElement>(null)
@@ -54,6 +57,7 @@ function Dock({ showReply = true, listedId, home, target, ...options }: DockProp
     toggle.current?.focus() // before the composers go
     dock.collapse()
   })
+  useUnseenSources(drafts, home, onUnseen)
   const entries = isOpen ? dockLayout(drafts ?? [], view) : []
   const isAnswering = entries.some(({ folded }) => !folded)
   useAnsweredInView(home, isAnswering)

@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useRef } from 'react'
+import { type ReactNode, useCallback, useId, useRef, useState } from 'react'
 import { LAYER_EXIT, ModalLayer } from '../components/dialog/ModalLayer.tsx'
 import { useExit } from '../components/dialog/use-exit.ts'
 import { useLayerEscape } from '../components/dialog/use-layer-escape.ts'
@@ -29,6 +29,8 @@ export function ThreadModal(props: ThreadModalProps) {
   const panel = useRef<HTMLDivElement>(null)
   const messages = useRef<HTMLDivElement>(null)
   const id = useId()
+  const [revision, setRevision] = useState(0)
+  const readAgain = useCallback(() => setRevision((last) => last + 1), [])
   const exit = useExit(LAYER_EXIT, 180, onClose)
   useLayerEscape(panel, true, exit.begin)
   return (
@@ -66,10 +68,15 @@ export function ThreadModal(props: ThreadModalProps) {
       </header>
       <div ref={messages} className="thread-window__messages" tabIndex={-1}>
         <div className="thread-window__column">
-          <ThreadReader threadId={threadId} />
+          <ThreadReader threadId={threadId} revision={revision} />
         </div>
       </div>
-      <ThreadDock {...{ threadId, listedId, openDraftId, onChanged }} commandTarget={!exit.isClosing} home={messages} />
+      <ThreadDock
+        {...{ threadId, listedId, openDraftId, onChanged }}
+        commandTarget={!exit.isClosing}
+        home={messages}
+        onUnseen={readAgain}
+      />
     </ModalLayer>
   )
 }

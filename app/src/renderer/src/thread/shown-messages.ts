@@ -5,6 +5,12 @@ export function newestShown(thread: HTMLElement | null): IsoTime | undefined {
   return thread?.querySelector<HTMLTimeElement>('[data-newest="true"] time')?.dateTime
 }
 
+/** Whether mail has come since the thread was read, as that message has. False while nothing has been read yet. */
+export function isUnseen(thread: HTMLElement | null, messageId: string): boolean {
+  const shown = [...(thread?.querySelectorAll<HTMLElement>('[data-message-id]') ?? [])]
+  return shown.length > 0 && shown.every(({ dataset }) => dataset.messageId !== messageId)
+}
+
 /**
  * The message that an answer is to: the newest on screen. A list shows the thread by the message `listedId`; there the user's
  * own later mail doesn't count, for whoever has forwarded a mail still answers the mail.

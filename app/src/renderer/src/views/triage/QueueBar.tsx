@@ -1,4 +1,5 @@
 import { Button } from '../../components/Button.tsx'
+import { firstClick } from '../../components/first-click.ts'
 import { BulkBar, BulkCount, BulkSentence } from '../../rows/BulkBar.tsx'
 import type { Bulk } from './use-bulk.ts'
 import type { Selection } from './use-selection.ts'
@@ -61,7 +62,7 @@ function Offer({ bulk }: Pick<QueueBarProps, 'bulk'>) {
       )}
       {left && <BulkSentence>{left}</BulkSentence>}
       {actionIds.length > 0 && (
-        <Button {...common} onClick={bulk.undo}>
+        <Button {...common} onClick={firstClick(bulk.undo)}>
           {running === 'undo' ? 'Undoing…' : 'Undo all'}
         </Button>
       )}

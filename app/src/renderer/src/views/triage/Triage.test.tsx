@@ -250,6 +250,8 @@ test('what is done to one thread while others are ticked can be taken back at on
   await press('Offer', 'x')
   await press('Visit', 'd')
   expect(screen.getByText('1 done')).toBeTruthy()
+  fireEvent.click(screen.getByRole('button', { name: 'Undo all' }), { detail: 2 }) // of a double click on what was there before
+  expect(bridge.calls('undoAction')).toEqual([])
   await click('Undo all')
   expect(bridge.calls('undoAction')).toEqual([['closing Visit']])
   expect(screen.getByText('1 selected')).toBeTruthy()

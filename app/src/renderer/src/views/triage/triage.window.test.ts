@@ -39,6 +39,12 @@ const row = (subject: string) => page.locator(`.triage-row[aria-label="${subject
 const focused = () => page.locator(':focus').evaluate((element) => element.ariaLabel ?? element.textContent)
 /** The subject of the row that has the focus. */
 const here = async () => (await page.locator('.triage-row:focus').getAttribute('aria-label')) ?? ''
+/** The row that has the focus, above the bar. */
+const isInSight = async () => {
+  const [row, bar] = [page.locator('.triage-row:focus'), page.locator('.bulk-bar-inner')]
+  const { y = -1, height = 0 } = (await row.boundingBox()) ?? {}
+  return y >= 0 && y + height <= ((await bar.boundingBox())?.y ?? 0)
+}
 const press = async (...keys: readonly string[]) => {
   for (const key of keys) await page.keyboard.press(key)
 }
@@ -234,13 +240,6 @@ test.each([
 })
 
 test('at the foot of the window the row that has the focus stands above the bar', async () => {
-  const isCovered = async () => {
-    const [row, bar] = [page.locator('.triage-row:focus'), page.locator('.bulk-bar-inner')]
-    const [{ y = 0, height = 0 } = {}, { y: top = 0 } = {}] = [await row.boundingBox(), await bar.boundingBox()].map(
-      (box) => box ?? {},
-    )
-    return y + height > top
-  }
   await page.reload()
   await page.locator('.triage-row:focus').waitFor()
   for (let rows = 0; rows < 30; rows++) await press('j')
@@ -248,7 +247,7 @@ test('at the foot of the window the row that has the focus stands above the bar'
   await press('d')
   await row(closed).waitFor({ state: 'detached' })
   await page.locator('.triage-row:focus').waitFor()
-  await expect.poll(isCovered).toBe(false)
+  await expect.poll(isInSight).toBe(true)
 })
 
 test('whoever closes a thread while others come in before it goes on in sight', async () => {
@@ -270,10 +269,6 @@ test('whoever closes a thread while others come in before it goes on in sight', 
   await press('d')
   await row('Smoke 30').waitFor()
   await expect.poll(here).not.toBe(closed)
-  const isInSight = async () => {
-    const { y = -1, height = 0 } = (await page.locator('.triage-row:focus').boundingBox()) ?? {}
-    return y >= 0 && y + height <= (page.viewportSize()?.height ?? 0)
-  }
   await expect.poll(isInSight).toBe(true)
 })
 

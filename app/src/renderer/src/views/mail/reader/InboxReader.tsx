@@ -15,6 +15,8 @@ export interface InboxReaderProps {
   /** Another number reads its messages again. */
   readonly revision: number
   readonly onRead: ThreadReaderProps['onRead']
+  /** See `ThreadDock`. */
+  readonly onUnseen: () => void
   /** Its place in the list, from 1. */
   readonly position: number
   readonly total: number

@@ -8,7 +8,13 @@ import { MoveDialog } from '../changes/MoveDialog.tsx'
 import type { ShownThread } from '../changes/use-mailbox-changes.ts'
 import { adjacentConversation } from '../list/adjacent-conversation.ts'
 import { useFocusHome } from '../pane/use-focus-home.ts'
-import { conversationOpened, conversationRead, listShown, readerPosition } from '../state/reader-transitions.ts'
+import {
+  conversationOpened,
+  conversationRead,
+  listShown,
+  readerPosition,
+  threadOutdated,
+} from '../state/reader-transitions.ts'
 import type { InboxModel } from '../state/use-inbox.ts'
 import type { ToolbarAction, ToolbarGroup } from '../toolbar/toolbar-plan.ts'
 import { InboxReader } from './InboxReader.tsx'
@@ -43,6 +49,7 @@ export function ReaderPane({ inbox, opened, home, onDraftsChanged, onAskVesk, ..
     (id: string, messages: readonly ThreadMessageView[]) => update(conversationRead(id, messages)),
     [update],
   )
+  const readAgain = useCallback(() => update(threadOutdated), [update])
 
   const isToBeRead = unread && !markedUnread && !keptUnread.has(threadId) && allows(capabilities, 'setRead')
   // The provider takes a change back only while nothing else has changed since.
@@ -96,6 +103,7 @@ export function ReaderPane({ inbox, opened, home, onDraftsChanged, onAskVesk, ..
         row={opened}
         revision={state.threadRevision}
         onRead={read}
+        onUnseen={readAgain}
         position={readerPosition(state)}
         total={state.total ?? 0}
         groups={groups}
