@@ -61,7 +61,7 @@ test('the mail can be read and scrolled beside its answer, and Send stays where 
   expect(await place()).toBe(before + 150)
 
   // What is said of another change lies over the mail.
-  await button('Mark unread').or(button('Mark read')).click()
+  await button('Mark unread').click() // by now the mail has been marked read by itself
   await page.locator('.change-notes .note').waitFor()
   expect((await edges('.change-notes')).bottom).toBeLessThanOrEqual((await edges('.thread-dock')).top)
   expect(await button('Send').boundingBox()).toEqual(send)
