@@ -106,6 +106,7 @@ test('whoever is writing in a nudge while it is withdrawn takes it up again, and
   mailbox.receive('Plan')
   expect(() => compose.queueSend(nudge.id, nudge.revision)).toThrow('This nudge was withdrawn')
   expect(state()).toEqual(WAITS)
+  expect(drafts.liveOnThread(threadId)).toMatchObject([{ stale: 1 }]) // whoever opens it later is told
   mailbox.receive('Plan')
   const saved = compose.save(nudge.id, nudge.revision, { bodyText: 'Thank you. And the list?' })
   expect(saved).toMatchObject({ state: 'editing', bodyText: 'Thank you. And the list?' })
@@ -113,6 +114,15 @@ test('whoever is writing in a nudge while it is withdrawn takes it up again, and
   expect(drafts.liveFor(threadId, 'nudge')?.id).toBe(nudge.id)
   compose.discard(nudge.id)
   expect(() => compose.save(nudge.id, compose.mustById(nudge.id).revision, { bodyText: 'Hm' })).toThrow('no longer')
+})
+
+test('a nudge that is taken up again takes the place of one that the Chaser has written since', async () => {
+  const { mailbox, compose, nudge, chase, state } = await nudgedApp()
+  mailbox.receive('Plan')
+  const newer = await chase()
+  compose.save(nudge.id, nudge.revision, { bodyText: 'Thank you. And the list?' })
+  expect(state()).toEqual(WAITS)
+  expect(compose.byId(newer.id)?.state).toBe('discarded')
 })
 
 test.each<[string, (app: App) => void]>([
@@ -128,14 +138,31 @@ test.each<[string, (app: App) => void]>([
   expect(state()).toMatchObject({ isDue: true })
 })
 
-test('an answer counts also when the user throws away the nudge that it has overtaken', async () => {
-  const { mailbox, compose, nudge, state } = await nudgedApp()
-  compose.save(nudge.id, nudge.revision, { bodyText: 'Ana, the plan?' })
-  mailbox.receive('Plan', { bodyText: 'It will take until Friday.' })
-  compose.discard(nudge.id)
-  expect(state()).toMatchObject({ task: 'assigned', isDue: false })
+test.each<[string, (app: App) => void]>([
+  [
+    'the user throws away the nudge that it has overtaken',
+    ({ mailbox, compose, nudge }) => {
+      compose.save(nudge.id, nudge.revision, { bodyText: 'Ana, the plan?' })
+      mailbox.receive('Plan')
+      compose.discard(nudge.id)
+    },
+  ],
+  [
+    'the task counted as finished when it came',
+    ({ mailbox, tasks, drafts, taskId, nudge }) => {
+      drafts.setState(nudge.id, 'sent')
+      const { previousStatus = 'open' } = tasks.complete(taskId) ?? {}
+      laterToday()
+      mailbox.receive('Plan')
+      tasks.reopen(taskId, previousStatus)
+    },
+  ],
+])('an answer lets the Chaser ask again on another day, also if %s', async (_, happens) => {
+  const app = await nudgedApp()
+  happens(app)
+  expect(app.state()).toMatchObject({ task: 'assigned', isDue: false })
   tomorrow()
-  expect(state()).toMatchObject({ isDue: true })
+  expect(app.state()).toMatchObject({ isDue: true })
 })
 
 test('"I am on it" brings no other nudge on the same day', async () => {

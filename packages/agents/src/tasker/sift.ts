@@ -24,12 +24,13 @@ export function sift(
     return JSON.stringify([letters, normaliseName(normaliseOwner(owner, selfWords) ?? ''), dueText(due)])
   }
   const known = new Map(made.map((task) => [keyOf(task.title, task.owner, task.dueAt), task]))
-  const fresh: TaskCandidate[] = []
+  const fresh = new Map<string, TaskCandidate>()
   const standing = new Set<string>()
   for (const candidate of found) {
-    const task = known.get(keyOf(candidate.title, candidate.owner, candidate.due_at))
+    const key = keyOf(candidate.title, candidate.owner, candidate.due_at)
+    const task = known.get(key)
     if (task?.isStanding) standing.add(task.title)
-    else if (!task || isAsked) fresh.push(candidate)
+    else if (!task || isAsked) fresh.set(key, candidate)
   }
-  return { fresh, standing: [...standing] }
+  return { fresh: [...fresh.values()], standing: [...standing] }
 }

@@ -77,7 +77,7 @@ test('one more mail makes none of the tasks again, whatever has become of them',
   const plan = task('Send the plan', { owner: 'Ana Keller', due_at: '2026-04-03' })
   const found = [task('Send the list'), plan, task('Call Ben'), task('Book a room')]
   mailbox.judge(threadId)
-  model.next({ says: { tasks: found } })
+  model.next({ says: { tasks: [task('send the list.'), ...found] } })
   await tasker.run()
   const [list, planned, call, room] = tasks.forThread(threadId)
   tasks.complete(list.id)

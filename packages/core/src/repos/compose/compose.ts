@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Db } from '../../db/store.ts'
 import type { ComposeMode } from '../../mail-source.ts'
-import { countAnswer, takeUpNudge } from '../tasks/nudges.ts'
+import { countAnswers, takeUpNudge } from '../tasks/nudges.ts'
 import { type ComposeAddress, normaliseAddresses } from './compose-addresses.ts'
 import { type ComposeAttachmentInput, ComposeAttachments } from './compose-attachments.ts'
 import {
@@ -361,7 +361,7 @@ export class ComposeRepo {
   }
 
   discard(id: string): ComposeDraft {
-    const { state } = this.mustById(id)
+    const { state, threadId } = this.mustById(id)
     if (state === 'sent') throw new Error('A sent message cannot be discarded.')
     if (state === 'sending') throw new Error('This draft is currently being sent.')
     const discard = this.#db.prepare(`
@@ -374,7 +374,7 @@ export class ComposeRepo {
       discard.run(now, id)
       this.#attachments.dropContent(id)
       mirrorLegacy(this.#db, id, 'discarded', now)
-      countAnswer(this.#db, id)
+      countAnswers(this.#db, threadId)
     })()
     return this.mustById(id)
   }

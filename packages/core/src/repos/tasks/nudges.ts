@@ -37,6 +37,17 @@ export const DECLINED_TODAY = `
        )
   )`
 
+/** For queries on `task`: somebody has written since the last nudge for it was sent or, where none was, written. */
+const IS_ANSWERED = `
+  EXISTS (
+    SELECT 1 FROM message
+     WHERE message.thread_id = task.thread_id AND message.is_from_me = 0 AND message.ingested_at > (
+       SELECT max(iif(draft.state = 'sent', draft.updated_at, draft.created_at))
+         FROM draft JOIN action ON action.id = draft.action_id
+        WHERE draft.thread_id = task.thread_id AND draft.kind = 'nudge' AND ${IS_FOR_TASK}
+     )
+  )`
+
 /** Nobody has changed it since the Chaser wrote it, and it isn't on its way out. */
 const IS_UNTOUCHED = `
   draft.kind = 'nudge' AND draft.state = 'pending' AND NOT EXISTS (
@@ -45,7 +56,7 @@ const IS_UNTOUCHED = `
 
 const ASK_ANEW = `
   UPDATE task SET status = iif(owner IS NULL, 'open', 'assigned')
-   WHERE completed_at IS NULL AND status = 'nudge_queued'`
+   WHERE completed_at IS NULL AND status = 'nudge_queued' AND NOT ${NUDGE_WAITS}`
 
 interface Nudge {
   readonly id: string
@@ -54,13 +65,13 @@ interface Nudge {
 
 /** Somebody has written on the threads, perhaps to deliver what was asked for. `threadIds` is a JSON list. */
 export function returnToChaser(db: Db, threadIds: string): void {
-  const untouched = db.prepare<[string], Nudge>(`
-    SELECT id, action_id AS actionId FROM draft
-     WHERE thread_id IN (SELECT value FROM json_each(?)) AND ${IS_UNTOUCHED}
-  `)
-  withdraw(db, untouched.all(threadIds))
-  const askAnew = db.prepare(`${ASK_ANEW} AND thread_id IN (SELECT value FROM json_each(?)) AND NOT ${NUDGE_WAITS}`)
-  askAnew.run(threadIds)
+  withdrawOn(db, threadIds)
+  db.prepare(`${ASK_ANEW} AND thread_id IN (SELECT value FROM json_each(?))`).run(threadIds)
+}
+
+/** For tasks that missed it: their nudge still waited for the user, or they counted as finished. */
+export function countAnswers(db: Db, threadId: string | null): void {
+  db.prepare(`${ASK_ANEW} AND thread_id = ? AND ${IS_ANSWERED}`).run(threadId)
 }
 
 /** What the task's nudge asks for is about to change. */
@@ -72,30 +83,12 @@ export function withdrawNudge(db: Db, taskId: string): void {
       JOIN action ON action.id = draft.action_id
      WHERE task.id = ? AND ${IS_FOR_TASK} AND ${IS_UNTOUCHED}
   `)
-  const nudges = untouched.all(taskId)
-  if (nudges.length === 0) return
-  db.transaction(() => {
-    withdraw(db, nudges)
-    db.prepare(`${ASK_ANEW} AND id = ?`).run(taskId)
-  })()
-}
-
-/** The user has thrown a nudge away. Whoever wrote while it waited has given an answer that its task still has to count. */
-export function countAnswer(db: Db, discardedId: string): void {
-  const askAnew = db.prepare(`${ASK_ANEW} AND id = (
-    SELECT payload ->> 'taskId' FROM draft JOIN action ON action.id = draft.action_id
-     WHERE draft.id = ? AND draft.kind = 'nudge' AND EXISTS (
-       SELECT 1 FROM message
-        WHERE message.thread_id = draft.thread_id AND message.deleted_at IS NULL AND message.is_from_me = 0
-          AND message.ingested_at > draft.created_at
-     )
-  )`)
-  askAnew.run(discardedId)
+  withdraw(db, untouched.all(taskId))
 }
 
 /**
- * Gives a withdrawn nudge back to a composer that still shows it at that revision, and returns false for any other draft.
- * When another nudge waits on the thread by now, the agents go by that one.
+ * Gives a withdrawn nudge back to a composer that still shows it at that revision, and returns false for any other draft. It
+ * takes the place of one that the Chaser has written since. If the user has changed that, both stay in the composer.
  */
 export function takeUpNudge(db: Db, id: string, revision: number): boolean {
   const withdrawn = db.prepare<[string, number], { readonly actionId: string; readonly threadId: string }>(`
@@ -109,7 +102,7 @@ export function takeUpNudge(db: Db, id: string, revision: number): boolean {
   const nudge = withdrawn.get(id, revision)
   if (!nudge) return false
   const reopenCopy = db.prepare(`UPDATE compose_draft SET state = 'editing' WHERE id = ?`)
-  const newer = db.prepare(`SELECT 1 FROM draft WHERE thread_id = ? AND kind = 'nudge' AND ${LIVE_DRAFT}`)
+  const other = db.prepare(`SELECT 1 FROM draft WHERE thread_id = ? AND kind = 'nudge' AND ${LIVE_DRAFT}`)
   const reopen = db.prepare(`UPDATE draft SET state = 'pending' WHERE id = ?`)
   const markTask = db.prepare(`
     UPDATE task SET status = 'nudge_queued'
@@ -118,25 +111,42 @@ export function takeUpNudge(db: Db, id: string, revision: number): boolean {
        AND owner = payload ->> 'owner' AND due_at = payload ->> 'dueAt'
   `)
   db.transaction(() => {
+    withdrawOn(db, JSON.stringify([nudge.threadId]))
     reopenCopy.run(id)
-    if (newer.get(nudge.threadId)) return
-    reopen.run(id)
     new Journal(db).markDone(nudge.actionId)
     markTask.run(nudge.actionId)
+    if (!other.get(nudge.threadId)) reopen.run(id)
   })()
   return true
 }
 
-/** The copies in the composer keep their revisions, so that somebody who is writing in one can take it up again. */
+/** `threadIds` is a JSON list. */
+function withdrawOn(db: Db, threadIds: string): void {
+  const untouched = db.prepare<[string], Nudge>(`
+    SELECT id, action_id AS actionId FROM draft
+     WHERE thread_id IN (SELECT value FROM json_each(?)) AND ${IS_UNTOUCHED}
+  `)
+  withdraw(db, untouched.all(threadIds))
+}
+
+/**
+ * The copies in the composer keep their revisions, so that somebody who is writing in one can take it up again. The times stay
+ * too: then it still tells of the mail that has overtaken it.
+ */
 function withdraw(db: Db, nudges: readonly Nudge[]): void {
-  const now = new Date().toISOString()
+  if (nudges.length === 0) return
   const journal = new Journal(db)
   const [discard, discardCopy] = ['draft', 'compose_draft'].map((table) =>
-    db.prepare(`UPDATE ${table} SET state = 'discarded', updated_at = ? WHERE id = ?`),
+    db.prepare(`UPDATE ${table} SET state = 'discarded' WHERE id = ?`),
   )
-  for (const { id, actionId } of nudges) {
-    discard.run(now, id)
-    discardCopy.run(now, id)
-    if (actionId) journal.markUndone(actionId, 'system')
-  }
+  const askAnew = db.prepare(`${ASK_ANEW} AND id = (SELECT payload ->> 'taskId' FROM action WHERE id = ?)`)
+  db.transaction(() => {
+    for (const { id, actionId } of nudges) {
+      discard.run(id)
+      discardCopy.run(id)
+      if (actionId === null) continue
+      journal.markUndone(actionId, 'system')
+      askAnew.run(actionId)
+    }
+  })()
 }

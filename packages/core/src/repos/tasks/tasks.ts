@@ -4,7 +4,7 @@ import type { Db } from '../../db/store.ts'
 import { ScanRepo, unscanned } from '../agents/scans.ts'
 import { LIVE_DRAFT } from '../compose/draft-item.ts'
 import { IN_CONNECTED_MAILBOX } from '../mailbox/accounts.ts'
-import { DECLINED_TODAY, NUDGE_ENDED_TODAY, withdrawNudge } from './nudges.ts'
+import { countAnswers, DECLINED_TODAY, NUDGE_ENDED_TODAY, withdrawNudge } from './nudges.ts'
 import { readItems, type TaskItem, type TaskRow, type TaskStatus } from './task-item.ts'
 import { type TaskWeek, taskWeek } from './task-week.ts'
 
@@ -201,6 +201,7 @@ export class TaskRepo {
   /** Undoes a completion. */
   reopen(taskId: string, status: TaskStatus): void {
     this.#db.prepare('UPDATE task SET status = ?, completed_at = NULL WHERE id = ?').run(status, taskId)
+    countAnswers(this.#db, this.byId(taskId)?.thread_id ?? null)
   }
 
   /** There is more to do after all. Returns null when the task was not completed. */
