@@ -69,7 +69,8 @@ export abstract class LoopbackService {
   fault: (request: SeenRequest) => Fault | null = () => null
   /** What every path of the real service starts with. */
   readonly #root: string
-  readonly #server = createServer((request, response) => void this.#serve(request, response))
+  /** It closes no idle connection: on a busy machine a client would take that one up just then, and see a fault. */
+  readonly #server = createServer({ keepAliveTimeout: 0 }, (request, response) => void this.#serve(request, response))
 
   protected constructor(root: string) {
     this.#root = root
