@@ -6,6 +6,8 @@ export interface GateLimits {
   readonly atOnce: number
   /** What requests may cost together in any minute, for a provider that counts it. */
   readonly unitsAMinute?: number
+  /** How many units what the user waits for may take in advance. The background then waits until they have come in. */
+  readonly unitsInAdvance?: number
   readonly clock?: Clock
 }
 
@@ -93,7 +95,8 @@ export class RequestGate {
     while (this.#underWay < this.#limits.atOnce) {
       const queue = this.#forUser.length > 0 ? this.#forUser : this.#inBackground
       if (!queue[0]) return
-      const waitMs = this.#waitFor(queue[0].cost)
+      const inAdvance = queue === this.#forUser ? (this.#limits.unitsInAdvance ?? 0) : 0
+      const waitMs = this.#waitFor(queue[0].cost - inAdvance)
       if (waitMs > 0) {
         this.#cancelWaking = this.#clock.after(waitMs, () => this.#letIn())
         return

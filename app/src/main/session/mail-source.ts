@@ -40,7 +40,7 @@ export class Roads {
 }
 
 /** Microsoft takes no more requests at a time, and 10,000 in ten minutes. */
-const graphGate = (clock: Clock) => new RequestGate({ atOnce: 4, unitsAMinute: 1100, clock })
+const graphGate = (clock: Clock) => new RequestGate({ atOnce: 4, unitsAMinute: 1100, unitsInAdvance: 600, clock })
 
 /**
  * The way to the account's mailbox, or null while its provider is not configured. It works with that account's grant

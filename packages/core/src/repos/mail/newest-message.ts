@@ -16,8 +16,12 @@ export function latestParty(threadId: string): string {
   return fromNewestMessage(`coalesce(${partyOf('name')}, ${partyOf('address')})`, threadId)
 }
 
-/** Of a message: its sender's or, where that is the user, its first recipient's. */
+/**
+ * Of a message: its sender's or, where that is the user, its first recipient's. Only then is the message's own row read: its
+ * text lies there, too, and the sender stands in a narrow index.
+ */
 export function partyOf(part: 'name' | 'address'): string {
-  const recipient = `message.to_json ->> '$[0].${part}'`
-  return `iif(message.is_from_me AND message.to_json <> '[]', ${recipient}, message.from_${part})`
+  return `iif(message.is_from_me, (
+    SELECT iif(to_json = '[]', from_${part}, to_json ->> '$[0].${part}') FROM message AS own WHERE own.id = message.id
+  ), message.from_${part})`
 }

@@ -276,14 +276,17 @@ test('from a bar that goes the focus comes to the queue, wherever it was before'
   expect(document.activeElement).toBe(row('Visit'))
 })
 
-test('an empty queue is not called clear for long while mail waits to be judged', async () => {
+test.each([
+  ['waits to be judged', { unreviewed: 5 }], // the Reviewer has failed, too fast to be seen at it
+  ['has just been judged', { actionsToday: { total: 9, reversed: 0 } }],
+])('an empty queue is not called clear for long while mail %s', async (_, news) => {
   rows = []
   const known = { ...status(), messageCount: 5, unreviewed: 0 }
   bridge.answers.storeStatus = () => known
   await open({ status: known })
   await settle(10_000)
   expect(onRefresh).not.toHaveBeenCalled()
-  bridge.answers.storeStatus = () => ({ ...known, unreviewed: 5 }) // the Reviewer has failed, too fast to be seen at it
+  bridge.answers.storeStatus = () => ({ ...known, ...news })
   await settle(5000)
   expect(onRefresh).toHaveBeenCalledTimes(1)
 })

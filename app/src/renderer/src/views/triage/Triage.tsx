@@ -111,10 +111,11 @@ interface EmptyProps extends Pick<TriageProps, 'status' | 'onRefresh'> {
 }
 
 function Empty({ tab, status, runs, onRefresh }: EmptyProps) {
-  // Mail comes in, and the Reviewer may fail at it, before the frame reads again. Until then the queue would be called clear.
+  // Mail comes in, and is judged or fails to be, before the frame reads again. Until then the queue would be called clear.
   usePolling(STATUS_MS, async () => {
     const news = await window.tolvane.storeStatus().catch(() => null) // the frame says why
-    if (news && news.unreviewed !== status?.unreviewed) onRefresh()
+    const isSame = news?.unreviewed === status?.unreviewed && news?.actionsToday.total === status?.actionsToday.total
+    if (news && !isSame) onRefresh()
   })
   const { title, detail, canReview } = triageEmptyState(tab, status ?? UNKNOWN_STATUS)
   return (
