@@ -172,6 +172,25 @@ test.each([
   await expect(app.ask('createMailLocation', name)).rejects.toThrow(refusal)
 })
 
+test.each(PROVIDERS)('a location of a %s mailbox is there, though nobody heard how it was made', async (provider) => {
+  const { app, service } = await mailboxWithProjects(provider, 0)
+  service.mailbox.addFolder('Elsewhere')
+  await expect(app.ask('createMailLocation', 'Elsewhere')).rejects.toThrow('already exists')
+  expect(await locationOf(app, 'Elsewhere')).not.toBe('')
+  service.fault = ({ method }) => (method === 'POST' ? 'answer lost' : null)
+  const { id } = await app.ask('createMailLocation', 'Customers')
+  expect(await locationOf(app, 'Customers')).toBe(id)
+  service.fault = ({ method }) => (method === 'POST' ? 'no answer' : null)
+  await expect(app.ask('createMailLocation', 'Vendors')).rejects.toThrow('There is no connection')
+})
+
+test.each(PROVIDERS)('who asks a %s mailbox for its news finds a folder that was made elsewhere', async (provider) => {
+  const { app, service } = await mailboxWithProjects(provider, 0)
+  service.mailbox.addFolder('Elsewhere')
+  await app.ask('syncNow')
+  expect(await locationOf(app, 'Elsewhere')).not.toBe('')
+})
+
 test('what needs a mailbox says so', async () => {
   const app = await mailboxApp()
   expect(await app.ask('mailboxCapabilities')).toMatchObject({ send: 'unsupported', locationModel: 'folders' })

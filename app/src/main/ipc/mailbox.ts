@@ -34,7 +34,7 @@ export function mailboxHandlers(services: Services): Handlers<MailboxCalls> {
 
     createMailLocation: async (displayName) => {
       const name = asLocationName(displayName)
-      return toLocationView(await createMailLocation(session.source, mailbox, primaryAccount(accounts), name))
+      return toLocationView(await createMailLocation(db, session.source, primaryAccount(accounts), name))
     },
     mutateMailbox: async (givenTarget, givenAction, givenGroupId) => {
       const account = primaryAccount(accounts)

@@ -104,15 +104,16 @@ export class SyncService {
 
   /**
    * Reads all that changed in the mailbox. Null when that failed, or when there is nothing to do. It doesn't wait for a
-   * pass under way: a first one can take long, and two would overwrite each other's cursors.
+   * pass under way: a first one can take long, and two would overwrite each other's cursors. Who asks for it looks for
+   * something, which may be a new folder.
    */
-  async runOnce(): Promise<SyncReport | null> {
+  async runOnce({ isAsked = false } = {}): Promise<SyncReport | null> {
     if (this.#running || this.#requiresReconnect) return null
     this.#running = true
     try {
       const account = this.#accounts.primary()
       if (!account) return null
-      const report = await inBackground(() => this.#pass(account))
+      const report = await inBackground(() => this.#pass(account, isAsked))
       this.#options.onReport?.(report)
       return report
     } catch (error) {
@@ -132,10 +133,10 @@ export class SyncService {
     void this.runOnce()
   }
 
-  async #pass(account: AccountRow): Promise<SyncReport> {
+  async #pass(account: AccountRow, isAsked: boolean): Promise<SyncReport> {
     const { db, journal } = this.#options
     const startedAt = this.#clock.now()
-    await this.#renewFolders(account.id)
+    await this.#renewFolders(account.id, isAsked ? 0 : DISCOVERY_INTERVAL_MS)
     const folders = this.#accounts.watchedFolders(account.id)
     const tally = new PassTally()
     let isCurrent = false
@@ -185,8 +186,8 @@ export class SyncService {
   }
 
   /** Without any folder the pass would find nothing to do, and call that a success. */
-  async #renewFolders(accountId: string): Promise<void> {
-    if (this.#clock.now().getTime() - this.#discoveredAt < DISCOVERY_INTERVAL_MS) return
+  async #renewFolders(accountId: string, oldestMs: number): Promise<void> {
+    if (this.#clock.now().getTime() - this.#discoveredAt < oldestMs) return
     try {
       await this.discoverFolders(accountId)
     } catch (error) {

@@ -85,7 +85,7 @@ export class MailboxSession {
 
   /** Gives null when no pass ran, or when it failed: `syncState` says why. */
   async syncNow(): Promise<SyncReport | null> {
-    if (this.#mailbox) return this.#mailbox.sync.runOnce()
+    if (this.#mailbox) return this.#mailbox.sync.runOnce({ isAsked: true })
     throw this.#missingConfig()
   }
 

@@ -47,7 +47,7 @@ function Dock({ showReply = true, listedId, home, onUnseen, target, ...options }
   const body = useRef<HTMLDivElement>(null)
   const toggle = useRef<HTMLButtonElement>(null)
   const goHome = () => home.current?.focus({ preventScroll: true })
-  const dock = useDock({ ...options, answered: () => answeredMessage(home.current, listedId) }, () => {
+  const dock = useDock({ ...options, answered: (mode) => answeredMessage(home.current, mode, listedId) }, () => {
     if (body.current?.contains(document.activeElement)) goHome()
   })
   const { drafts, isOpen, view, draftingSince, outcome, failure } = dock

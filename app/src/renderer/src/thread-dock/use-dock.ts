@@ -24,7 +24,7 @@ import { useOutsideChanges } from './use-outside-changes.ts'
 export interface DockOptions {
   readonly threadId: string
   /** The message that an answer is to. Undefined while none shows: then it is the newest of the thread. */
-  readonly answered: () => string | undefined
+  readonly answered: (mode: ReplyMode) => string | undefined
   /** A draft that the user has just asked for elsewhere. It opens here with the caret in it. */
   readonly openDraftId?: string
   /** Another number asks for the same draft again. */
@@ -154,7 +154,7 @@ export function useDock(options: DockOptions, onEmptied: () => void): Dock {
         setOutcome(null)
         setFailure('')
         try {
-          const draftId = await draftAnswer({ mode, threadId, sourceMessageId: answered() }, isHere)
+          const draftId = await draftAnswer({ mode, threadId, sourceMessageId: answered(mode) }, isHere)
           if (draftId !== null) show(draftId, Date.now())
           changed()
         } catch (error) {

@@ -1,4 +1,5 @@
 import type { IsoTime } from '#shared/views/values.ts'
+import type { ReplyMode } from '../window/commands/active-thread.ts'
 
 /** The time of the newest message on screen. The list may not have found it yet. */
 export function newestShown(thread: HTMLElement | null): IsoTime | undefined {
@@ -12,12 +13,13 @@ export function isUnseen(thread: HTMLElement | null, messageId: string): boolean
 }
 
 /**
- * The message that an answer is to: the newest on screen. A list shows the thread by the message `listedId`; there the user's
- * own later mail doesn't count, for whoever has forwarded a mail still answers the mail.
+ * The message that an answer is to, or that is forwarded: the newest on screen. A list shows the thread by the message
+ * `listedId`; there the user's own later mail doesn't count for an answer, for whoever has forwarded a mail still answers the
+ * mail.
  */
-export function answeredMessage(thread: HTMLElement | null, listedId?: string): string | undefined {
+export function answeredMessage(thread: HTMLElement | null, mode: ReplyMode, listedId?: string): string | undefined {
   const shown = [...(thread?.querySelectorAll<HTMLElement>('[data-message-id]') ?? [])]
   const isAnswered = ({ dataset }: HTMLElement) =>
-    listedId === undefined || dataset.messageId === listedId || dataset.mine !== 'true'
+    mode === 'forward' || listedId === undefined || dataset.messageId === listedId || dataset.mine !== 'true'
   return shown.findLast(isAnswered)?.dataset.messageId ?? listedId // nothing has been read yet
 }

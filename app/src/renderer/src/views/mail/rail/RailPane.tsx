@@ -54,7 +54,10 @@ export function RailPane({ inbox: { state, update, reads, changes }, provider, t
           model={capabilities.locationModel}
           providerName={providerName}
           existingNames={topLevelLocationNames(locations)}
-          onClose={() => setIsCreating(false)}
+          onClose={() => {
+            setIsCreating(false)
+            reads.refreshMailbox() // one that could not be made may have turned out to exist
+          }}
           onCreated={showCreated}
         />
       )}

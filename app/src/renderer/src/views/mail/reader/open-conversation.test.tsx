@@ -184,17 +184,23 @@ test('mail that comes to show behind a dialog is not moved by it', async () => {
 })
 
 test.each([
-  ['the newest mail, of which the list may not know yet', 'from Ana', ['from Ana', 'from Ben'], 'from Ben'],
-  ['the mail that the user has passed on', 'from Ana', ['from Ana', 'to the lawyer'], 'from Ana'],
-  ['their own mail where the list shows that one', 'to the lawyer', ['from Ana', 'to the lawyer'], 'to the lawyer'],
-])('the user answers %s', async (_, latestMessageId, ids, answered) => {
+  ['answers the newest mail, of which the list may not know yet', 'from Ana', ['from Ana', 'from Ben'], 'from Ben'],
+  ['answers the mail that they have passed on', 'from Ana', ['from Ana', 'to the lawyer'], 'from Ana'],
+  [
+    'answers their own mail where the list shows that one',
+    'to the lawyer',
+    ['from Ana', 'to the lawyer'],
+    'to the lawyer',
+  ],
+  ['forwards what is open before them, their own mail too', 'from Ana', ['from Ana', 'to Ana'], 'to Ana', 'Forward'],
+])('the user %s', async (_, latestMessageId, ids, sourceMessageId, button = 'Reply') => {
   mailbox.mail = [mailAbout('Contract', { latestMessageId })]
   mailbox.bridge.answers.threadMessages = () => ids.map((id) => threadMessage(id, { isFromMe: id.startsWith('to') }))
   await show()
   await open('Contract')
   const created = mailbox.bridge.hold('createComposeDraft')
-  await press('Reply')
-  expect(created[0]?.args).toEqual([{ mode: 'reply', threadId: 'Contract', sourceMessageId: answered, reuse: true }])
+  await press(button)
+  expect(created[0]?.args).toMatchObject([{ threadId: 'Contract', sourceMessageId, reuse: true }])
 })
 
 test('a mail opened from Sent is read with the answer that came to it', async () => {

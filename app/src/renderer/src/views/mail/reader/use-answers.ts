@@ -32,7 +32,7 @@ export function useAnswers(
     beginOnce(async () => {
       update(changeFailed(undefined))
       try {
-        const request = { mode, threadId, sourceMessageId: answeredMessage(scroller.current, latestMessageId) }
+        const request = { mode, threadId, sourceMessageId: answeredMessage(scroller.current, mode, latestMessageId) }
         const draftId = await draftAnswer(request, () => latest.current === threadId)
         if (draftId !== null) {
           update(draftClosed(draftId)) // one draft, one composer
