@@ -10,7 +10,15 @@ export interface RichMessageBodyView {
 export type RichMessageBlockView =
   | { readonly kind: 'paragraph'; readonly spans: readonly RichMessageSpanView[] }
   | { readonly kind: 'heading'; readonly level: 1 | 2 | 3; readonly spans: readonly RichMessageSpanView[] }
-  | { readonly kind: 'list'; readonly ordered: boolean; readonly items: readonly (readonly RichMessageSpanView[])[] }
+  | {
+      readonly kind: 'list'
+      readonly ordered: boolean
+      readonly items: readonly (readonly RichMessageSpanView[])[]
+      /** The first item's number, where that isn't 1. */
+      readonly start?: number
+      /** Letters or Roman numerals in place of numbers, as HTML names them. */
+      readonly numbering?: 'a' | 'A' | 'i' | 'I'
+    }
   | { readonly kind: 'table'; readonly rows: readonly { readonly cells: readonly RichMessageCellView[] }[] }
   | { readonly kind: 'quote' | 'signature'; readonly blocks: readonly RichMessageBlockView[] }
   | { readonly kind: 'rule' }
@@ -26,6 +34,8 @@ export interface RichMessageCellView {
 interface Stress {
   readonly bold?: true
   readonly italic?: true
+  /** The sender has taken it back: a former price, say. */
+  readonly struck?: true
 }
 
 export type RichMessageSpanView =

@@ -13,6 +13,16 @@ test.each([
   ['a list that never ends', '<ul><li>One</li><li>Two</li>Ana', '• One\n• Two\nAna'],
   ['a list', '<ul><li>One</li><li><p>Two</p></li></ul>', '• One\n• Two'],
   [
+    'the numbers of a list',
+    '<ol start=4><li>Four<ul><li>a</ul><li><p>Five</p></li></ol><ol type="a"><li>One</li><li value="4">Four</li></ol>',
+    '4. Four\n\n• a\n\n5. Five\n\na. One\nd. Four',
+  ],
+  [
+    'what was struck out, and raised figures',
+    'Now <s> <b>900</b> EUR<br></s><span style="text-decoration:line-through">800</span> 750<sup>50</sup>, 20 m<sup>2</sup>, 1<sup>st</sup><del> </del>',
+    'Now ~~*900* EUR~~\n~~800~~ 750⁵⁰, 20 m², 1st',
+  ],
+  [
     'a link',
     '<a class=x href="https://a.example/?a=1&amp;b=2">Register</a>',
     'Register ( https://a.example/?a=1&b=2 )',

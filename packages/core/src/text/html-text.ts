@@ -1,14 +1,24 @@
 import { decodeEntity } from './html-entities.ts'
 import { type Match, replaceElements, replaceTags, searchAhead } from './html-scan.ts'
+import { ListCounter } from './list-numbers.ts'
 import { END_IS_MISSING, firstPart } from './long-mail.ts'
 import { addressBehind } from './mail-link.ts'
-import { BUTTON_PARTS, FONT_SIZE, HIDDEN_FROM_OUTLOOK, HIDDEN_STYLE, NO_FONT_SIZE, OWN_LINE } from './style-patterns.ts'
+import { raisedText } from './raised-text.ts'
+import {
+  BUTTON_PARTS,
+  FONT_SIZE,
+  HIDDEN_FROM_OUTLOOK,
+  HIDDEN_STYLE,
+  NO_FONT_SIZE,
+  OWN_LINE,
+  STRUCK,
+} from './style-patterns.ts'
 import { escapeHtml } from './text-to-html.ts'
 
 /**
  * A sender's HTML as text that keeps its layout in line breaks. The plain-text reader reads these marks back: a bullet
- * before a list item, asterisks around stressed words, a link's address in parentheses behind its label. There is no
- * tree: the steps are replacements in the text, and their order decides what malformed HTML reads like.
+ * before a list item, asterisks around stressed words, a link's address in parentheses behind its label. What was struck out
+ * stands between tildes, or it would read as valid. There is no tree: the steps are replacements in the text, and their order decides what malformed HTML reads like.
  */
 export function htmlToText(html: string): string {
   const part = firstPart(html)
@@ -88,6 +98,10 @@ const LINE_EDGE = '\v'
 
 const BREAK = /<br\b[^>]*>/gi
 const ITEM_OPEN = /<li\b[^>]*>/gi
+const LIST_TAG = /<(\/?)(ol|ul|li)\b([^>]*)>/gi
+/** Between an item's mark and its words, which may begin with a block of their own. */
+const MARK_END = '\x0e'
+const MARK_GAP = new RegExp(`${MARK_END}\\s*`, 'g')
 const ITEM_CLOSE = /<\/li\s*>/gi
 const BLOCK =
   /<\/?(?:p|div|h[1-6]|ul|ol|dl|blockquote|pre|section|article|aside|header|footer|nav|main|figure|figcaption|address|form|fieldset|details|summary|hr|center|body|html)\b[^>]*>/gi
@@ -106,9 +120,10 @@ function laidOut(html: string): string {
   let text = html.replace(/\s+/g, ' ')
   text = withOwnLines(text)
   text = withAddresses(text)
+  text = withStrokes(text)
   text = withStress(text)
+  text = withItemMarks(text)
   text = replaceTags(text, BREAK, '\n')
-  text = replaceTags(text, ITEM_OPEN, '\n• ')
   text = replaceTags(text, ITEM_CLOSE, LINE_EDGE)
   text = replaceTags(text, BLOCK, '\n\n')
   text = replaceTags(text, CELL_CLOSE, '\n')
@@ -122,7 +137,7 @@ function laidOut(html: string): string {
     .flatMap(linesOf)
     .join('\n')
     .replace(/\n{3,}/g, '\n\n')
-    .replace(/^•\n+/gm, '• ') // the item began with a block of its own
+    .replace(MARK_GAP, ' ')
     .trim()
 }
 
@@ -179,6 +194,45 @@ function withStress(html: string): string {
     const words = inner.trim()
     return /^$|[\n\v]/.test(words) ? html.slice(start, end) : withEdgesOf(inner, `*${words}*`)
   })
+}
+
+const STRIKING = styleAttribute(STRUCK)
+const MOST_RAISED = 100
+const END_OF_LINE = /(?:<br\b[^<>]*>| )+$/i
+
+/** Tildes around what is struck out, and raised figures as such: without either, a price or an area is another one. */
+function withStrokes(html: string): string {
+  const striking = searchAhead(html, STRIKING)
+  return replaceElements(html, ['s', 'strike', 'del', 'span', 'sup'], ({ name, nameEnd, tagEnd, closing }) => {
+    if (name === 'sup' && closing - tagEnd > MOST_RAISED) return null
+    if (name === 'span' && !startsBefore(tagEnd, striking(nameEnd))) return null
+    const inner = html.slice(tagEnd, closing)
+    const words = replaceTags(inner, TAG, '')
+    if (name === 'sup') return raisedText(words) === words ? null : raisedText(words)
+    if (words.trim() === '') return inner
+    const struck = inner.trimStart()
+    const end = END_OF_LINE.exec(struck.slice(-100))?.[0] ?? ''
+    return `${inner.slice(0, -struck.length)}~~${struck.slice(0, struck.length - end.length)}~~${end}`
+  })
+}
+
+/** A bullet or, in an ordered list, the number that the sender sees. */
+function withItemMarks(html: string): string {
+  const counters: (ListCounter | null)[] = []
+  return html.replace(LIST_TAG, (tag, slash: string, name: string, attributes: string) => {
+    if (name.toLowerCase() === 'li') {
+      if (slash !== '') return tag
+      const mark = counters.at(-1)?.mark(attributeIn(attributes, 'value')) ?? '•'
+      return `\n${mark}${MARK_END}`
+    }
+    if (slash !== '') counters.pop()
+    else counters.push(name.toLowerCase() === 'ol' ? new ListCounter((each) => attributeIn(attributes, each)) : null)
+    return tag
+  })
+}
+
+function attributeIn(attributes: string, name: string): string {
+  return firstGroup(new RegExp(String.raw`\b${name}\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]+))`, 'i').exec(attributes))
 }
 
 const IMAGE = /<img\b[^>]*>/gi

@@ -3,6 +3,7 @@ import type {
   RichMessageBlock,
   RichMessageBody,
   RichMessageCell,
+  RichMessageList,
   RichMessageRow,
   RichMessageSpan,
 } from './rich-message-types.ts'
@@ -39,7 +40,7 @@ function blockHtml(block: RichMessageBlock): string {
     case 'heading':
       return element(`h${block.level}`, spansHtml(block.spans))
     case 'list':
-      return element(block.ordered ? 'ol' : 'ul', block.items.map((item) => element('li', spansHtml(item))).join(''))
+      return listHtml(block)
     case 'table':
       return element('table', block.rows.map(rowHtml).join(''))
     case 'quote':
@@ -49,6 +50,13 @@ function blockHtml(block: RichMessageBlock): string {
     case 'rule':
       return '<hr>'
   }
+}
+
+function listHtml({ ordered, items, start, numbering }: RichMessageList): string {
+  const content = items.map((item) => element('li', spansHtml(item))).join('')
+  if (!ordered) return element('ul', content)
+  const counting = (start === undefined ? '' : ` start="${start}"`) + (numbering ? ` type="${numbering}"` : '')
+  return `<ol${counting}>${content}</ol>`
 }
 
 function rowHtml({ cells }: RichMessageRow): string {
@@ -75,6 +83,7 @@ function spanHtml(span: RichMessageSpan): string {
   if (core === '') return spanText(span.text)
   const start = span.text.indexOf(core)
   let html = spanText(core)
+  if (span.struck) html = element('s', html)
   if (span.italic) html = element('i', html)
   if (span.bold) html = element('b', html)
   if (span.kind === 'link') html = linkHtml(span.href.trim(), html)

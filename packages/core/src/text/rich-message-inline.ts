@@ -1,13 +1,17 @@
 import type { HtmlElement, HtmlNode } from './html-tree.ts'
+import { ListCounter } from './list-numbers.ts'
 import { addressBehind } from './mail-link.ts'
+import { raisedText } from './raised-text.ts'
 import { attribute, imageOf, isElement, keepsLinesInside } from './rich-message-elements.ts'
 import { HARD_BREAK } from './rich-message-spans.ts'
 import type { RichMessageSpan } from './rich-message-types.ts'
-import { OWN_LINE } from './style-patterns.ts'
+import { OWN_LINE, STRUCK } from './style-patterns.ts'
 
 interface Style {
   readonly bold?: true
   readonly italic?: true
+  readonly struck?: true
+  readonly isRaised?: true
   readonly href?: string
   readonly keepsLines: boolean
 }
@@ -21,7 +25,7 @@ const BLOCKS = new Set(
 )
 
 /** These end with a line break even on an empty line: so the rows of a table in a cell stand a blank line apart. */
-const ALWAYS_BREAK = new Set(['p', 'div', 'li', 'tr', 'td', 'th'])
+const ALWAYS_BREAK = new Set(['p', 'div', 'tr', 'td', 'th'])
 
 /** An address is said in a few spans. Links inside one another would else have the same words read at each level. */
 const ADDRESS_SPANS = 20
@@ -57,8 +61,13 @@ export function inlineSpans(nodes: readonly HtmlNode[], keepsLines: boolean): Ri
 class LineWriter {
   readonly spans: RichMessageSpan[] = []
   #lineIsBlank = true
+  /** Of an item of which nothing has been read yet. */
+  #itemMark = ''
+  readonly #counters = new Map<HtmlElement, ListCounter>()
 
-  addText(text: string, style: Style): void {
+  addText(written: string, style: Style): void {
+    const text = style.isRaised ? raisedText(written) : written
+    if (text.trim() !== '') this.#addItemMark(style)
     if (style.keepsLines && text.includes('\n')) {
       this.spans.push(styledText(text.replaceAll('\n', HARD_BREAK), style))
       this.#lineIsBlank = text.slice(text.lastIndexOf('\n')).trim() === ''
@@ -70,12 +79,14 @@ class LineWriter {
   startElement(element: HtmlElement, style: Style): void {
     // Without this the last word before a nested list and the first word in it would run together.
     if (!this.#lineIsBlank && hasOwnLine(element)) this.#breakLine(style)
+    if (element.tagName === 'li') this.#itemMark = this.#markOf(element)
     if (element.tagName === 'br') this.#breakLine(style)
     if (element.tagName === 'img') this.#addImage(element, style)
   }
 
   endElement(element: HtmlElement, spansBefore: number, style: Style): void {
     const isFilled = this.spans.length > spansBefore
+    if (element.tagName === 'li') this.#itemMark = ''
     if (element.tagName === 'a') this.#addAddress(element, spansBefore, style)
     const breaks = ALWAYS_BREAK.has(element.tagName) ? isFilled : !this.#lineIsBlank && hasOwnLine(element)
     if (breaks) this.#breakLine(style)
@@ -91,6 +102,19 @@ class LineWriter {
     this.#lineIsBlank = true
   }
 
+  #addItemMark(style: Style): void {
+    if (this.#itemMark !== '') this.spans.push(styledText(`${this.#itemMark} `, { keepsLines: style.keepsLines }))
+    this.#itemMark = ''
+  }
+
+  #markOf(item: HtmlElement): string {
+    const list = item.parentNode
+    if (!list || !('tagName' in list) || list.tagName !== 'ol') return '•'
+    const counter = this.#counters.get(list) ?? new ListCounter((name) => attribute(list, name))
+    this.#counters.set(list, counter)
+    return counter.mark(attribute(item, 'value'))
+  }
+
   #addAddress(link: HtmlElement, spansBefore: number, style: Style): void {
     const inside = this.spans.slice(Math.max(spansBefore, this.spans.length - ADDRESS_SPANS))
     const words = inside.map((span) => (span.kind === 'image' ? span.alt : span.text)).join('')
@@ -100,6 +124,7 @@ class LineWriter {
 
   #addImage(element: HtmlElement, style: Style): void {
     const { alt, contentId } = imageOf(element)
+    if (contentId + alt !== '') this.#addItemMark(style)
     if (contentId !== '') this.#add({ kind: 'image', alt, contentId })
     else if (alt !== '') this.#add(styledText(alt, style))
   }
@@ -111,7 +136,8 @@ function hasOwnLine(element: HtmlElement): boolean {
 
 function styleInside(element: HtmlElement, around: Style): Style {
   const keepsLines = keepsLinesInside(element, around.keepsLines)
-  const style = keepsLines === around.keepsLines ? around : { ...around, keepsLines }
+  let style = keepsLines === around.keepsLines ? around : { ...around, keepsLines }
+  if (!style.struck && STRUCK.test(attribute(element, 'style'))) style = { ...style, struck: true }
   switch (element.tagName) {
     case 'b':
     case 'strong':
@@ -119,6 +145,12 @@ function styleInside(element: HtmlElement, around: Style): Style {
     case 'i':
     case 'em':
       return { ...style, italic: true }
+    case 's':
+    case 'strike':
+    case 'del':
+      return { ...style, struck: true }
+    case 'sup':
+      return { ...style, isRaised: true }
     case 'a': {
       const href = attribute(element, 'href').trim()
       return /^https?:\/\//i.test(href) ? { ...style, href } : style
@@ -128,7 +160,7 @@ function styleInside(element: HtmlElement, around: Style): Style {
   }
 }
 
-function styledText(text: string, { bold, italic, href }: Style): RichMessageSpan {
-  const stress = { ...(bold && { bold }), ...(italic && { italic }) }
+function styledText(text: string, { bold, italic, struck, href }: Style): RichMessageSpan {
+  const stress = { ...(bold && { bold }), ...(italic && { italic }), ...(struck && { struck }) }
   return href ? { kind: 'link', text, href, ...stress } : { kind: 'text', text, ...stress }
 }

@@ -104,7 +104,7 @@ function joinAlike(spans: readonly RichMessageSpan[]): RichMessageSpan[] {
 
 function looksLike(a: TextSpan, b: TextSpan): boolean {
   const href = (span: TextSpan) => (span.kind === 'link' ? span.href : null)
-  return a.bold === b.bold && a.italic === b.italic && href(a) === href(b)
+  return a.bold === b.bold && a.italic === b.italic && a.struck === b.struck && href(a) === href(b)
 }
 
 function withText(span: TextSpan, text: string): TextSpan {

@@ -1,4 +1,5 @@
 import { isRecord, parseStored } from '../stored-json.ts'
+import { isNumbering } from './list-numbers.ts'
 import { QUOTE_DEPTH, withSpans } from './rich-message-blocks.ts'
 import { compactStoredSpans } from './rich-message-spans.ts'
 import type { RichMessageBlock, RichMessageBody, RichMessageSpan } from './rich-message-types.ts'
@@ -18,7 +19,12 @@ function isBlock(value: unknown, quotesAround: number): value is RichMessageBloc
     case 'heading':
       return (value.level === 1 || value.level === 2 || value.level === 3) && isListOf(value.spans, isSpan)
     case 'list':
-      return typeof value.ordered === 'boolean' && isListOf(value.items, (item) => isListOf(item, isSpan))
+      return (
+        typeof value.ordered === 'boolean' &&
+        isListOf(value.items, (item) => isListOf(item, isSpan)) &&
+        (value.start === undefined || Number.isInteger(value.start)) &&
+        (value.numbering === undefined || isNumbering(value.numbering))
+      )
     case 'table':
       return isListOf(value.rows, (row) => isRecord(row) && isListOf(row.cells, isCell))
     case 'quote':

@@ -1,3 +1,5 @@
+import type { Numbering } from './list-numbers.ts'
+
 /** What is kept of a sender's HTML: text, web links and images of the mail itself. Nothing in it can run or be fetched. */
 export interface RichMessageBody {
   readonly version: 1
@@ -7,10 +9,19 @@ export interface RichMessageBody {
 export type RichMessageBlock =
   | { readonly kind: 'paragraph'; readonly spans: readonly RichMessageSpan[] }
   | { readonly kind: 'heading'; readonly level: 1 | 2 | 3; readonly spans: readonly RichMessageSpan[] }
-  | { readonly kind: 'list'; readonly ordered: boolean; readonly items: readonly (readonly RichMessageSpan[])[] }
+  | RichMessageList
   | { readonly kind: 'table'; readonly rows: readonly RichMessageRow[] }
   | { readonly kind: 'quote' | 'signature'; readonly blocks: readonly RichMessageBlock[] }
   | { readonly kind: 'rule' }
+
+export interface RichMessageList {
+  readonly kind: 'list'
+  readonly ordered: boolean
+  readonly items: readonly (readonly RichMessageSpan[])[]
+  /** The first item's number, where that isn't 1. */
+  readonly start?: number
+  readonly numbering?: Numbering
+}
 
 export interface RichMessageRow {
   readonly cells: readonly RichMessageCell[]
@@ -27,6 +38,8 @@ export interface RichMessageCell {
 interface Stress {
   readonly bold?: true
   readonly italic?: true
+  /** The sender has taken it back: a former price, say. */
+  readonly struck?: true
 }
 
 export type RichMessageSpan =

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import {
   type RichMessageBlock,
   type RichMessageCell,
+  type RichMessageList,
   type RichMessageSpan,
   resolveRichMessageImages,
   richMessageBody,
@@ -14,7 +15,7 @@ const paragraph = (...spans: (string | RichMessageSpan)[]): RichMessageBlock => 
   kind: 'paragraph',
   spans: spans.map((span) => (typeof span === 'string' ? text(span) : span)),
 })
-const list = (...items: string[]): RichMessageBlock => ({
+const list = (...items: string[]): RichMessageList => ({
   kind: 'list',
   ordered: false,
   items: items.map((item) => [text(item)]),
@@ -95,9 +96,34 @@ test.each<[string, string, RichMessageBlock[]]>([
   [
     'a list inside an item',
     '<ul><li>Fruit<ul><li>Apple</li><li>Pear</li></ul></li></ul>',
-    [list('Fruit\nApple\nPear')],
+    [list('Fruit\n• Apple\n• Pear')],
   ],
-  ['a list beside the items', '<ul><li>Fruit</li><ul><li>Apple</li></ul></ul>', [list('Fruit', 'Apple')]],
+  [
+    'a list beside the item that it belongs to, which counts on',
+    '<ol><li>Offers</li>\n<ol type=a><li>Kestrel</li><li><p>Osprey</p></li><li></li><li>Merlin</li></ol><li>Order</li></ol>',
+    [{ ...list('Offers\na. Kestrel\nb. Osprey\nd. Merlin', 'Order'), ordered: true }],
+  ],
+  [
+    'the numbers that the sender sees',
+    '<ol start="4"><li>Four</li><li>Five</li><li> </li><li>Seven</li></ol><ol style="list-style-type:upper-roman"><li value="9">Nine</li></ol>',
+    [
+      { ...list('Four', 'Five'), ordered: true, start: 4 },
+      { ...list('Seven'), ordered: true, start: 7 },
+      { ...list('Nine'), ordered: true, start: 9, numbering: 'I' },
+    ],
+  ],
+  [
+    'what was taken back, and raised figures',
+    '<s>900</s> <span style="text-decoration: line-through">800</span> 750<sup>50</sup> EUR for 20 m<sup>2</sup>, the 1<sup>st</sup> time',
+    [
+      paragraph(
+        { kind: 'text', text: '900', struck: true },
+        ' ',
+        { kind: 'text', text: '800', struck: true },
+        ' 750⁵⁰ EUR for 20 m², the 1st time',
+      ),
+    ],
+  ],
   [
     'a list that never ends',
     '<ul><li>One</li> <br> <li>Two</li><p>See you</p><ul><li>Three</li></ul>Ana',

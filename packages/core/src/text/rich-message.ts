@@ -1,4 +1,5 @@
 import type { HtmlElement, HtmlNode } from './html-tree.ts'
+import { ListCounter } from './list-numbers.ts'
 import { END_IS_MISSING, firstPart } from './long-mail.ts'
 import { isEmpty, QUOTE_DEPTH } from './rich-message-blocks.ts'
 import { attribute, isElement, isSignature, keepsLinesInside } from './rich-message-elements.ts'
@@ -6,7 +7,13 @@ import { filledRows } from './rich-message-grid.ts'
 import { inlineSpans } from './rich-message-inline.ts'
 import { compactSpans } from './rich-message-spans.ts'
 import { cellsOf, layoutOf, type MailLayout, rowsOf } from './rich-message-tables.ts'
-import type { RichMessageBlock, RichMessageBody, RichMessageCell, RichMessageSpan } from './rich-message-types.ts'
+import type {
+  RichMessageBlock,
+  RichMessageBody,
+  RichMessageCell,
+  RichMessageList,
+  RichMessageSpan,
+} from './rich-message-types.ts'
 import { visibleTree } from './visible-tree.ts'
 
 export {
@@ -109,42 +116,59 @@ function addEnclosed(kind: 'quote' | 'signature', element: HtmlElement, place: P
   }
 }
 
-/** What stands beside the items is read as well. Where the list's end is missing, that is the whole rest of the mail. */
+/**
+ * What stands beside the items is read as well. Where the list's end is missing, that is the whole rest of the mail. Many mail
+ * programs put a nested list beside the item that it belongs to, not into that.
+ */
 function addList(list: HtmlElement, place: Place, blocks: RichMessageBlock[]): void {
+  const ordered = list.tagName === 'ol'
+  const counter = new ListCounter((name) => attribute(list, name))
   let items: RichMessageSpan[][] | null = null
-  let others: HtmlNode[] = []
-  const endOthers = () => {
-    const before = blocks.length
-    addBlocks(others, place, blocks)
-    others = []
-    if (blocks.length > before) items = null // it was more than white space between two items
-  }
-  for (const node of listContent(list)) {
-    if (!isElement(node) || node.tagName !== 'li') {
-      others.push(node)
+  let lastNumber = 0
+  for (const { item, nodes } of partsOfList(list)) {
+    if (!item) {
+      const before = blocks.length
+      addBlocks(nodes, place, blocks)
+      if (blocks.length > before) items = null // it was more than white space between two items
       continue
     }
-    endOthers()
-    const item = spansOf(node.childNodes, placeIn(node, place))
-    if (item.length === 0) continue
+    const number = counter.count(attribute(item, 'value'))
+    const spans = spansOf(nodes, placeIn(item, place))
+    if (spans.length === 0) continue // it counts all the same
+    if (ordered && number !== lastNumber + 1) items = null
+    lastNumber = number
     if (!items) {
       items = []
-      blocks.push({ kind: 'list', ordered: list.tagName === 'ol', items })
+      blocks.push({ kind: 'list', ordered, items, ...(ordered && countingFrom(number, counter)) })
     }
-    items.push(item)
+    items.push(spans)
   }
-  endOthers()
 }
 
-/** Many mail programs put a nested list beside the items, not into one: what it holds joins the list. */
-function listContent(list: HtmlElement): HtmlNode[] {
-  const found: HtmlNode[] = []
-  const steps: HtmlNode[] = [list]
-  for (let node = steps.pop(); node; node = steps.pop()) {
-    if (!isElement(node) || !['ul', 'ol'].includes(node.tagName)) found.push(node)
-    else for (let index = node.childNodes.length - 1; index >= 0; index--) steps.push(node.childNodes[index])
+function countingFrom(start: number, { numbering }: ListCounter): Pick<RichMessageList, 'start' | 'numbering'> {
+  return { ...(start !== 1 && { start }), ...(numbering && { numbering }) }
+}
+
+interface ListPart {
+  /** Absent for what stands beside the items. */
+  readonly item?: HtmlElement
+  readonly nodes: HtmlNode[]
+}
+
+function partsOfList(list: HtmlElement): ListPart[] {
+  const parts: ListPart[] = []
+  for (const node of list.childNodes) {
+    const last = parts.at(-1)
+    const belongsToItem = isElement(node) ? ['ul', 'ol'].includes(node.tagName) : isBlank(node)
+    if (isElement(node) && node.tagName === 'li') parts.push({ item: node, nodes: [...node.childNodes] })
+    else if (last && (belongsToItem || !last.item)) last.nodes.push(node)
+    else parts.push({ nodes: [node] })
   }
-  return found
+  return parts
+}
+
+function isBlank(node: HtmlNode): boolean {
+  return !('value' in node) || node.value.trim() === ''
 }
 
 function addTable(table: HtmlElement, place: Place, blocks: RichMessageBlock[]): void {

@@ -36,6 +36,16 @@ test.each<[string, RichMessageBlockView, string]>([
     '<ol><li>a</li><li>b</li></ol>',
   ],
   [
+    'a list that goes on with letters',
+    { kind: 'list', ordered: true, start: 3, numbering: 'a', items: [[text('c')]] },
+    '<ol start="3" style="list-style-type: lower-alpha;"><li>c</li></ol>',
+  ],
+  [
+    'what was taken back',
+    { kind: 'paragraph', spans: [{ ...text('900'), struck: true }, text(' 750')] },
+    '<p><s>900</s> 750</p>',
+  ],
+  [
     'a table whose last row lacks cells',
     {
       kind: 'table',

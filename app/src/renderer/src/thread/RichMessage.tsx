@@ -6,6 +6,8 @@ import { RichTable } from './RichTable.tsx'
 import './message-block.css'
 import './RichMessage.css'
 
+const NUMBERINGS = { a: 'lower-alpha', A: 'upper-alpha', i: 'lower-roman', I: 'upper-roman' }
+
 /** A sender's HTML as it was kept: its structure, in the application's own look. */
 export function RichMessage({ body }: { readonly body: RichMessageBodyView }) {
   return <div className="rich-message">{inOrder(body.blocks, richBlock)}</div>
@@ -28,15 +30,17 @@ function richBlock(block: RichMessageBlockView) {
       )
     }
     case 'list': {
-      const List = block.ordered ? 'ol' : 'ul'
+      const items = inOrder(block.items, (item) => (
+        <li>
+          <RichSpans spans={item} />
+        </li>
+      ))
+      const look = { className: 'message-block', 'data-kind': 'list' }
+      if (!block.ordered) return <ul {...look}>{items}</ul>
       return (
-        <List className="message-block" data-kind="list">
-          {inOrder(block.items, (item) => (
-            <li>
-              <RichSpans spans={item} />
-            </li>
-          ))}
-        </List>
+        <ol {...look} start={block.start} style={{ listStyleType: block.numbering && NUMBERINGS[block.numbering] }}>
+          {items}
+        </ol>
       )
     }
     case 'table':

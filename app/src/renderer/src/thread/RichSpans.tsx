@@ -13,6 +13,7 @@ function richSpan(span: RichMessageSpanView) {
     return span.alt && <em className="rich-image__alt">{span.alt}</em>
   }
   const words = span.kind === 'link' ? <ExternalLink href={span.href}>{span.text}</ExternalLink> : span.text
-  const slanted = span.italic ? <em>{words}</em> : words
+  const valid = span.struck ? <s>{words}</s> : words
+  const slanted = span.italic ? <em>{valid}</em> : valid
   return span.bold ? <strong>{slanted}</strong> : slanted
 }
