@@ -328,14 +328,16 @@ test('a batch stops at the first refusal, and what was done before it can be und
 })
 
 test.each([
-  ['opens where nothing else is going on', false, 'Draft ready — opening it for review. Nothing was sent.'],
-  ['waits while the user writes', true, 'Draft ready for review. Nothing was sent.'],
-])('a finished reply %s', async (_what, isWriting, said) => {
+  ['opens where nothing else is going on', async () => {}, 'Draft ready — opening it for review. Nothing was sent.'],
+  ['waits while the user writes', () => press('Visit', 'w'), 'Draft ready for review. Nothing was sent.'],
+  ['waits while the user works off other rows', () => press('Price', 'j'), 'Draft ready for review. Nothing was sent.'],
+])('a finished reply %s', async (_what, goOn, said) => {
   const [asked] = [bridge.hold('draftReply')]
   await open()
+  row('Price').focus()
   await press('Price', 'r')
   expect(row('Price').dataset.draftOverlay).toBe('true')
-  if (isWriting) await press('Visit', 'w')
+  await goOn()
   storeReply()
   asked[0]?.answer({
     drafted: 1,
@@ -348,7 +350,7 @@ test.each([
   })
   await settle()
   expect(row('Price').textContent).toContain(said)
-  expect(replyBody()).toBe(isWriting ? undefined : 'Ten.')
+  expect(replyBody()).toBe(said.includes('opening') ? 'Ten.' : undefined)
   await settle(5000)
   expect(row('Price').textContent).not.toContain('Draft ready')
 })

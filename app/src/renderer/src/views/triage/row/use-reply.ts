@@ -34,6 +34,7 @@ export function useReply(item: TriageRow, queue: QueueOfRow): Reply {
     setResult({ state, message })
   }
   const write = async () => {
+    const askedAt = focusedRow()
     setStartedAt(Date.now())
     setResult(null)
     const refusal = await refusalOfDrafter(item.threadId)
@@ -42,7 +43,7 @@ export function useReply(item: TriageRow, queue: QueueOfRow): Reply {
     const drafts = await window.tolvane.threadDrafts(item.threadId).catch(() => []) // the reader says why
     const written = drafts.find(({ kind }) => kind === 'reply')
     if (!latest.current) return // the row has left the queue
-    if (isBusyElsewhere()) return end('success', 'Draft ready for review. Nothing was sent.')
+    if (isBusyElsewhere(askedAt)) return end('success', 'Draft ready for review. Nothing was sent.')
     end('success', 'Draft ready — opening it for review. Nothing was sent.')
     queue.openReader(latest.current, written?.id)
   }
@@ -55,8 +56,13 @@ export function useReply(item: TriageRow, queue: QueueOfRow): Reply {
   }
 }
 
-/** A minute may have passed. What the user is writing or choosing by now goes on. */
-function isBusyElsewhere(): boolean {
+/** A minute may have passed. What the user is writing, choosing or working off by now goes on, and gets their keys. */
+function isBusyElsewhere(askedAt: Element | null): boolean {
   const layer = document.querySelector('[aria-modal="true"], [role="dialog"], [role="menu"]')
-  return layer !== null || isEditable(document.activeElement)
+  const row = focusedRow()
+  return layer !== null || isEditable(document.activeElement) || (row !== null && row !== askedAt)
+}
+
+function focusedRow(): Element | null {
+  return document.activeElement?.closest('.triage-row') ?? null
 }
