@@ -70,6 +70,19 @@ test('the agents read what came before Codex was connected as soon as it is', as
   expect(failing()).toEqual([])
 })
 
+test('mail that came while the Reviewer was on Manual is judged as soon as it is not', async () => {
+  signedInCodex()
+  const app = await configuredApp()
+  await app.ask('setAgentAuto', 'reviewer', false)
+  app.graph.mailbox.add({ subject: 'Gas leak', text: 'Gas in hall 2.', receivedAt: new Date().toISOString() })
+  await app.ask('connectMailbox', 'microsoft')
+  await app.passEnded()
+  const judged = () => app.process.services.triage.counts().all
+  expect(judged()).toBe(0)
+  await app.ask('setAgentAuto', 'reviewer', true)
+  await expect.poll(judged).toBe(1)
+})
+
 test.each([
   ['google', {}],
   ['microsoft', { search: 'gas' }],

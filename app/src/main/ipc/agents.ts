@@ -7,6 +7,7 @@ import type { AgentCalls } from '#shared/bridge.ts'
 import type { ActivityItem } from '#shared/views/activity.ts'
 import type { AgentConfig, AutonomyAvailability } from '#shared/views/agents.ts'
 import { ruleFromFeedback } from '../actions/feedback.ts'
+import { drainWaitingMail } from '../agents/drain-agents.ts'
 import type { Services } from '../boot.ts'
 import { undoUnlessBeingSent } from '../sending/send-claims.ts'
 import { agentStats } from './agent-stats.ts'
@@ -34,6 +35,7 @@ export function agentHandlers(services: Services): Handlers<AgentCalls> {
     },
     setAgentAuto: (id, auto) => {
       agents.setRunsAutomatically(asId(id), Boolean(auto))
+      if (auto) void drainWaitingMail(services, 'sync') // the next mail may be hours away
       return configs()
     },
     setAgentConfidence: (id, floor) => {
