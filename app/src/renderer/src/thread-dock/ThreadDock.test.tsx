@@ -61,6 +61,7 @@ async function show(props: Partial<ThreadDockProps> = {}) {
 const dock = () => screen.getByRole('region', { name: 'Drafts and reply' })
 const isOpen = () => dock().dataset.dockOpen === 'true'
 const composers = () => screen.queryAllByRole('region', { name: 'Email composer' })
+const bodies = () => screen.getAllByRole<HTMLTextAreaElement>('textbox', { name: 'Message body' })
 const rows = () => [...dock().querySelectorAll('[data-draft-id]')].map((row) => row.textContent)
 const press = async (name: string, inside = dock()) => {
   fireEvent.click(within(inside).getByRole('button', { name }))
@@ -151,7 +152,6 @@ test('a draft that changed last doesn’t move while the dock is open, and a new
   for (const id of ['a', 'b']) begin({ id, bodyText: id })
   await show()
   await press('Review drafts')
-  const bodies = () => screen.getAllByRole<HTMLTextAreaElement>('textbox', { name: 'Message body' })
   expect(bodies().map(({ value }) => value)).toEqual(['b', 'a'])
   stored.reverse()
   begin({ id: 'c', bodyText: 'c', origin: 'drafter' })
@@ -173,6 +173,20 @@ test('when one draft is sent, the others are rows at once', async () => {
   await pass(2000)
   expect(composers()).toEqual([])
   expect(dock().textContent).toMatch(/^2 drafts waiting/)
+})
+
+test('the draft that the user is writing stays open when another has left', async () => {
+  for (const id of ['a', 'b', 'c']) begin({ id, mode: 'forward', subject: id, bodyText: 'Please see below.' })
+  await show()
+  await press('Review drafts')
+  await press('Send', composers()[1])
+  bodies()[2]?.focus()
+  stored[1]?.write({ state: 'sent', sentAt: new Date().toISOString() })
+  await pass(1000)
+  expect(rows()).toHaveLength(1)
+  expect(document.activeElement).toBe(bodies().at(-1))
+  await pass(2000)
+  expect(document.activeElement).toBe(bodies()[0])
 })
 
 const drafted = (count: number, error?: string): DrafterOutcome => ({

@@ -3,7 +3,7 @@ import { DraftingStatus } from '../agents/DraftingStatus.tsx'
 import { useLayerEscape } from '../components/dialog/use-layer-escape.ts'
 import { useKeptFocus } from '../hooks/use-kept-focus.ts'
 import { answeredMessage } from '../thread/shown-messages.ts'
-import { type ActiveThreadTarget, registerActiveThread } from '../window/commands/active-thread.ts'
+import { type ActiveThreadTarget, type ReplyMode, registerActiveThread } from '../window/commands/active-thread.ts'
 import { DockedDraft } from './DockedDraft.tsx'
 import { DockLine } from './DockLine.tsx'
 import { dockLayout } from './dock-view.ts'
@@ -12,7 +12,7 @@ import { type DockOptions, useDock } from './use-dock.ts'
 import { useUnseenSources } from './use-unseen-sources.ts'
 import './ThreadDock.css'
 
-export interface ThreadDockProps extends Omit<DockOptions, 'answered'> {
+export interface ThreadDockProps extends Omit<DockOptions, 'answered' | 'written'> {
   /** The message that a list shows the thread by. See `answeredMessage`. */
   readonly listedId?: string
   /** Off where the screen has a Reply of its own. */
@@ -47,7 +47,12 @@ function Dock({ showReply = true, listedId, home, onUnseen, target, ...options }
   const body = useRef<HTMLDivElement>(null)
   const toggle = useRef<HTMLButtonElement>(null)
   const goHome = () => home.current?.focus({ preventScroll: true })
-  const dock = useDock({ ...options, answered: (mode) => answeredMessage(home.current, mode, listedId) }, () => {
+  const answered = (mode: ReplyMode) => answeredMessage(home.current, mode, listedId)
+  const written = () => {
+    const place = [...(body.current?.children ?? [])].findIndex((draft) => draft.contains(document.activeElement))
+    return entries[place]?.draft.id
+  }
+  const dock = useDock({ ...options, answered, written }, () => {
     if (body.current?.contains(document.activeElement)) goHome()
   })
   const { drafts, isOpen, view, draftingSince, outcome, failure } = dock

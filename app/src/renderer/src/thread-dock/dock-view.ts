@@ -46,10 +46,10 @@ export function inTheirPlaces<Draft extends { readonly id: string }>(
 
 /**
  * What moves up to the place of a draft that was sent are rows alone: a hasty second click where Send was never meets another
- * Send.
+ * Send. Only the one that the user is writing by now stays open.
  */
-export function foldAfterSend(view: DockView, sentId: string): DockView {
-  return { ...view, revealed: new Set(), sentId }
+export function foldAfterSend(view: DockView, sentId: string, writtenId?: string): DockView {
+  return { ...view, revealed: new Set(writtenId === undefined ? [] : [writtenId]), sentId }
 }
 
 export function draftAskedFor({ minimized }: DockView, id: string): DockView {

@@ -25,6 +25,8 @@ export interface DockOptions {
   readonly threadId: string
   /** The message that an answer is to. Undefined while none shows: then it is the newest of the thread. */
   readonly answered: (mode: ReplyMode) => string | undefined
+  /** The draft that has the focus, if one has. */
+  readonly written: () => string | undefined
   /** A draft that the user has just asked for elsewhere. It opens here with the caret in it. */
   readonly openDraftId?: string
   /** Another number asks for the same draft again. */
@@ -64,7 +66,7 @@ interface Shown extends Pick<Dock, 'isOpen' | 'view' | 'focusKey'> {}
  * still changed the store, and is told to `onChanged` alone.
  */
 export function useDock(options: DockOptions, onEmptied: () => void): Dock {
-  const { threadId, answered, openDraftId, openDraftKey = 0, onChanged } = options
+  const { threadId, answered, written, openDraftId, openDraftKey = 0, onChanged } = options
   const [drafts, setDrafts] = useState<Dock['drafts']>(null)
   const [shown, setShown] = useState<Shown>({ isOpen: false, view: REVIEW_ALL, focusKey: 0 })
   const [failure, setFailure] = useState('')
@@ -135,7 +137,7 @@ export function useDock(options: DockOptions, onEmptied: () => void): Dock {
       if (!(await cameForward(draftId))) setView((view) => draftUnfolded(view, draftId))
     },
     sent(draftId, line) {
-      setView((view) => foldAfterSend(view, draftId))
+      setView((view) => foldAfterSend(view, draftId, written()))
       setOutcome({ state: 'success', message: line })
     },
     async askDrafter() {
