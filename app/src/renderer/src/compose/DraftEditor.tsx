@@ -128,6 +128,7 @@ export function DraftEditor(props: DraftEditorProps) {
       {mode === 'forward' && (
         <OriginalsBox
           checked={files.wantedOriginals ?? draft.includeOriginalAttachments}
+          isFetching={files.wantedOriginals === true}
           disabled={locked}
           onChange={files.includeOriginals}
         />

@@ -1,11 +1,12 @@
 export interface OriginalsBoxProps {
   readonly checked: boolean
+  readonly isFetching: boolean
   readonly disabled: boolean
   readonly onChange: (include: boolean) => void
 }
 
 /** Whether a forward takes the files of the message that it forwards. */
-export function OriginalsBox({ checked, disabled, onChange }: OriginalsBoxProps) {
+export function OriginalsBox({ checked, isFetching, disabled, onChange }: OriginalsBoxProps) {
   return (
     <label className="composer__originals">
       <input
@@ -15,7 +16,10 @@ export function OriginalsBox({ checked, disabled, onChange }: OriginalsBoxProps)
         onChange={(event) => onChange(event.target.checked)}
       />
       <span>
-        Include original attachments <small>(fetched on demand into encrypted local storage)</small>
+        Include original attachments{' '}
+        <small>
+          {isFetching ? '(being fetched — Send waits for them)' : '(fetched on demand into encrypted local storage)'}
+        </small>
       </span>
     </label>
   )

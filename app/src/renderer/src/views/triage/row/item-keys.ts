@@ -27,7 +27,7 @@ export function itemKeys({ item, drafts, drafterEnabled, state, queue }: ItemKey
   const review = () => {
     const waiting = drafts.filter(({ state: stage }) => stage === 'pending' || stage === 'editing')
     if (waiting.length === 1) queue.openReader(item, waiting[0]?.id)
-    else if (waiting.length === 0) state.refuse('No draft on this thread waits for review.')
+    else if (waiting.length === 0) state.refuse('No agent has a draft on this thread that waits for review.')
     else state.refuse('Two drafts on this thread go to different people — open them separately.')
   }
   const reply = () => {
