@@ -47,7 +47,11 @@ function focusInRows(home?: () => HTMLElement | null | undefined) {
     const next = elementAt(place) ?? (focused && home?.()) // before anything had the focus, rows may still be on their way
     const isWatched = focused !== null && !isOutOfSight // else the view has just opened, or the user looks at other rows
     next?.focus({ preventScroll: true })
-    if (isWatched && next?.matches(':focus-visible')) next.scrollIntoView({ block: 'nearest' })
+    if (isWatched && next?.matches(':focus-visible')) bringIntoView(next)
+  }
+  const bringIntoView = (element: HTMLElement) => {
+    element.scrollIntoView({ block: 'nearest' })
+    lookForFocused() // the row may be gone before the browser tells of the end of this
   }
   /** Whoever opened a layer puts the focus back by itself, when the layer has gone. */
   const look = () => {
@@ -89,7 +93,7 @@ function focusInRows(home?: () => HTMLElement | null | undefined) {
     move(fromId: string, delta: number) {
       const element = elementAt(drawn.indexOf(fromId) + delta)
       element?.focus({ preventScroll: true })
-      element?.scrollIntoView({ block: 'nearest' })
+      if (element) bringIntoView(element)
     },
     draw(rowIds: readonly string[]) {
       const present = new Set(rowIds)

@@ -412,7 +412,7 @@ test('a key that can do nothing says why', async () => {
     return row(subject).querySelector('[role=alert]')?.textContent
   }
   expect(await said('Price', 'a')).toMatch(/^Two drafts on this thread go to different people/)
-  expect(await said('Offer', 'a')).toMatch(/^No draft/)
+  expect(await said('Offer', 'a')).toMatch(/^No agent has a draft/)
   expect(await said('Offer', 'r')).toBe('The Drafter is turned off in Agents.')
   expect(await said('Offer', 'w')).toMatch(/^No agent action/)
   expect(await said('Visit', 'g')).toMatch(/already/)
