@@ -3,6 +3,7 @@ import { counted } from '@tolvane/core/text/counted.ts'
 import { APP_NAME } from '#shared/product.ts'
 import { drainWaitingMail } from './agents/drain-agents.ts'
 import { goOnLearning } from './agents/go-on-learning.ts'
+import { judgeLater } from './agents/judge-later.ts'
 import { restoreAtStart } from './backup/apply-restore.ts'
 import { removeLeftovers } from './backup/leftovers.ts'
 import { boot, type Services } from './boot.ts'
@@ -117,5 +118,6 @@ function takeUpWork(services: Services, clock: Clock): void {
   const waiting = db.open ? mail.unclassifiedCount() : 0
   if (waiting > 0) console.log(`[reviewer] ${counted(waiting, 'thread')} waiting at startup`)
   void drainWaitingMail(services, 'startup')
+  judgeLater(services, clock)
   void goOnLearning(services, clock)
 }

@@ -1,5 +1,6 @@
 import { FakeClock } from '@tolvane/testkit/fake-clock.ts'
 import { expect, test, vi } from 'vitest'
+import { drainAgents } from './drain-agents.ts'
 import { agentsApp, mails } from './testing/agents-app.ts'
 
 const DAY_MS = 24 * 60 * 60 * 1000
@@ -11,8 +12,8 @@ test('each morning the agents catch up, and then the brief is written once', asy
   const briefs = () => journal.recent(1000).filter(({ type }) => type === 'brief').length
   const nextMorning = async () => {
     const before = briefJob.nextRunAt
-    await clock.advance(DAY_MS)
-    await expect.poll(() => briefJob.nextRunAt).not.toEqual(before)
+    await clock.advance(DAY_MS - 60 * 60_000)
+    await expect.poll(() => clock.advance(60_000).then(() => briefJob.nextRunAt)).not.toEqual(before)
   }
   briefJob.start()
   await nextMorning()
@@ -27,6 +28,22 @@ test('each morning the agents catch up, and then the brief is written once', asy
   const calls = route.requests.length
   await nextMorning()
   expect([briefs(), route.requests.length]).toEqual([1, calls])
+})
+
+test('a brief that could not be written is tried again in the same morning', async () => {
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const clock = new FakeClock()
+  const { services, receive, route } = agentsApp({ clock })
+  const { briefJob, journal } = services
+  const briefs = () => journal.recent(1000).filter(({ type }) => type === 'brief').length
+  receive('mail 1')
+  await drainAgents(services, 'sync')
+  briefJob.start()
+  const dueAt = briefJob.nextRunAt?.getTime() ?? 0
+  await clock.advance(dueAt - clock.now().getTime() - 60_000)
+  route.next(new Error('The line broke.'), new Error('The line broke.'))
+  await expect.poll(() => clock.advance(60_000).then(briefs)).toBe(1)
+  expect(clock.now().getTime()).toBeLessThan(dueAt + 60 * 60_000)
 })
 
 test('the brief of a laptop that slept waits for the mail of the night', async () => {

@@ -23,24 +23,37 @@ export interface MorningBriefOptions {
   readonly alerts: AlertServices
 }
 
+/** One bad moment of the model's must not cost the user the day's brief. */
+const MOST_TRIES = 4
+const RETRY_MS = 15 * 60_000
+
 /** Each morning the agents first catch up, so that the brief tells of all the mail of the night. */
 export function morningBrief(options: MorningBriefOptions): DailyJob {
   const { db, runner, briefer, provider, clock, alerts } = options
   const { notifyReviewed, remoteAlerts } = alerts
+  /** Gives why there is none, or nothing. */
+  const write = async (dueAt: Date): Promise<string | undefined> => {
+    const { available, reason = 'its route is unavailable' } = await provider.available()
+    if (!db.open) return
+    if (!available) return reason
+    const brief = await briefer.generate()
+    if (!brief) return void console.debug('[brief] nothing classified yet, skipped')
+    // One that comes a day late must not take the place of the next.
+    await remoteAlerts.queueMorningDigest({ forDate: localDay(dueAt), narrative: brief.narrative })
+    console.debug(`[brief] built for ${brief.forDate} from ${brief.messagesRead} messages`)
+  }
   return new DailyJob({
     ...BRIEF_TIME,
     clock,
     isReady: nightMailWait(options),
     async run(dueAt) {
-      await drainAgents({ db, runner, notifyReviewed }, 'brief')
-      const { available, reason = 'its route is unavailable' } = await provider.available()
-      if (!db.open) return
-      if (!available) return console.warn(`[brief] not written: ${reason}`)
-      const brief = await briefer.generate()
-      if (!brief) return console.debug('[brief] nothing classified yet, skipped')
-      // One that comes a day late must not take the place of the next.
-      await remoteAlerts.queueMorningDigest({ forDate: localDay(dueAt), narrative: brief.narrative })
-      console.debug(`[brief] built for ${brief.forDate} from ${brief.messagesRead} messages`)
+      for (let triesLeft = MOST_TRIES; db.open && triesLeft > 0; triesLeft--) {
+        await drainAgents({ db, runner, notifyReviewed }, 'brief')
+        const failure = await write(dueAt).catch(loggableError)
+        if (!failure) return
+        console.warn(`[brief] not written: ${failure}`)
+        if (triesLeft > 1) await new Promise<void>((resume) => clock.after(RETRY_MS, resume))
+      }
     },
     onError(error) {
       if (db.open) console.error('[brief] failed:', loggableError(error))
