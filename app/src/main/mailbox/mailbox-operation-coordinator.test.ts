@@ -224,6 +224,7 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
         () => false,
       )
       expect(JSON.stringify(connected.allMail()) === JSON.stringify(before)).toBe(wasUndone)
+      expect(new Journal(connected.db).recent(1)).toMatchObject([{ undone_by: wasUndone ? 'user' : null }])
       wasReached = service.requests.length >= last
     }
   })

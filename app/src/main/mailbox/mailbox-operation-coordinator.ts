@@ -61,6 +61,13 @@ interface Outcome {
   readonly error?: string
 }
 
+interface UndoableChange {
+  readonly before: ProviderConversationSnapshot
+  readonly after: ProviderConversationSnapshot
+  /** Its entry in the journal. */
+  readonly actionId: string | null
+}
+
 /**
  * Takes what the user changes in the mailbox to the provider. Each conversation's change is recorded before the provider
  * is asked, once, to make it, and the mirror then shows how the conversation stands there. A change that may or may not have
@@ -109,7 +116,7 @@ export class MailboxOperationCoordinator {
   async undo(operationId: string): Promise<void> {
     const source = this.#requireSource()
     if (!canChange(source)) throw new Error('This provider cannot restore mailbox state yet.')
-    const { before, after } = this.#undoable(operationId)
+    const { before, after, actionId } = this.#undoable(operationId)
     this.#mailbox.updateOperation(operationId, 'undoing')
     const restoring = this.#conversations.withLock(before.threadId, async () => {
       const current = this.#halfUndone.delete(operationId) ? await leftByUndo(source, before, after) : after
@@ -122,7 +129,10 @@ export class MailboxOperationCoordinator {
       const [failure] = restored.failed
       const isWhole = failure === undefined
       this.#conversations.show(restored.after, source.provider)
-      if (isWhole) this.#mailbox.setLocalMarkedUnread(before.threadId, before.localMarkedUnread)
+      if (isWhole) {
+        this.#mailbox.setLocalMarkedUnread(before.threadId, before.localMarkedUnread)
+        if (actionId !== null) this.#options.journal.markUndone(actionId, 'user')
+      }
       this.#mailbox.updateOperation(operationId, isWhole ? 'undone' : 'partial', {
         after: restored.after,
         error: failuresText(restored, source),
@@ -245,7 +255,7 @@ export class MailboxOperationCoordinator {
     return target.listedAt === undefined ? undefined : this.#mailbox.newestMailAt(threadId, target.listedAt)
   }
 
-  #undoable(operationId: string): { before: ProviderConversationSnapshot; after: ProviderConversationSnapshot } {
+  #undoable(operationId: string): UndoableChange {
     const operation = this.#mailbox.operation(operationId)
     const isChange = operation?.status === 'succeeded' || operation?.status === 'partial'
     if (!isChange || !operation.before || !operation.after) {
@@ -255,7 +265,7 @@ export class MailboxOperationCoordinator {
     if (Date.now() - this.#mailbox.lastUpdateOfRequest(operation).getTime() > UNDO_SECONDS * 1000) {
       throw new Error(`The ${UNDO_SECONDS}-second mailbox Undo window has expired.`)
     }
-    return { before: operation.before, after: operation.after }
+    return { before: operation.before, after: operation.after, actionId: operation.actionId }
   }
 
   #requireSource(): MailSource {

@@ -241,6 +241,17 @@ test('a plan is carried out in order, and stops at what is refused', async () =>
   expect(log().textContent).toContain('2 reviewable actions · runs in order')
 })
 
+test('what an accepted offer has done is no longer told once it is undone', async () => {
+  const taken = { state: 'applied', actionId: 'a2', result: 'Every agent reads it.' } as const
+  answerWith(offer('remember_rule', taken))
+  bridge.answers.undoAction = () => answerWith(offer('remember_rule', { ...taken, undone: true }))
+  await open()
+  expect(log().textContent).toContain('✓Do remember_ruleundoEvery agent reads it.')
+  await press('Undo: Do remember_rule')
+  expect(log().textContent).toContain('↩Do remember_rule — undone')
+  expect(log().textContent).not.toContain('Every agent reads it.')
+})
+
 test('after a lost call the answer shows what was done before it', async () => {
   answerWith(offer('refile'), offer('snooze'))
   const applied = bridge.hold('applyProposal')

@@ -101,7 +101,7 @@ function Settled({ row, busy, decide }: Pick<OfferProps, 'row' | 'busy' | 'decid
           </QuietButton>
         )}
       </p>
-      {isApplied && result && <p className="chat-offer__result">{result}</p>}
+      {isApplied && !undone && result && <p className="chat-offer__result">{result}</p>}
     </div>
   )
 }

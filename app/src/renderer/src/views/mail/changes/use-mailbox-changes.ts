@@ -115,6 +115,7 @@ export function useMailboxChanges(state: InboxState, update: Update, onRefresh =
         // What has been undone would be refused the next time, and end the undo of the others.
         update(undoRefused(notice, [...left], ipcErrorMessage(error)))
       }
+      onRefresh()
     },
   }
 }
