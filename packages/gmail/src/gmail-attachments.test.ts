@@ -11,7 +11,11 @@ const notes = part('notes.txt', {}, { mimeType: 'text/plain', body: { size: 5, a
 const logo = part('logo.png', { ...INLINE, 'Content-Id': ' <Logo@1> ' }, { mimeType: 'Image/PNG; name=logo.png' })
 const scan = part('scan.pdf', INLINE)
 const photo = part('photo.png', { 'Content-Disposition': 'attachment' }, { mimeType: 'image/png' })
-const page = part('', { 'Content-ID': '<page>' }, { mimeType: 'text/html' })
+const html = (text: string): GmailPart => ({
+  mimeType: 'text/html',
+  body: { size: text.length, data: Buffer.from(text).toString('base64url') },
+})
+const page = part('', { 'Content-ID': '<page>' }, html('<img src="CID:logo@1">'))
 const root: GmailPart = { parts: [{ parts: [page, logo, scan] }, photo, part(' \n'), notes] }
 
 test('named files count, but for pictures shown in the text', () => {
@@ -34,12 +38,11 @@ test('what lies beside the text is a file, also without a name', () => {
   })
   const letter = { mimeType: 'text/plain', ...bytes }
   const fax = { mimeType: 'image/tiff', ...bytes }
-  const html = { mimeType: 'text/html', ...bytes }
   const shown = part('', { 'Content-ID': '<logo>' }, { mimeType: 'image/png', ...bytes })
   const snapshot = part('IMG_1.jpeg', INLINE, { mimeType: 'image/jpeg', ...bytes })
   const signature = part('smime.p7s', {}, { mimeType: 'application/pkcs7-signature', ...bytes })
   const link = { mimeType: 'application/pdf', body: { size: 0 } }
-  const parts = [html, mail('Offer'), fax, shown, snapshot, link, mail(' ')]
+  const parts = [html('<img src=cid:logo>'), mail('Offer'), fax, shown, snapshot, link, mail(' ')]
   const signed = { mimeType: 'multipart/signed', parts: [{ mimeType: 'multipart/mixed', parts }, signature] }
   expect(attachmentParts(signed).map(filenameOf)).toEqual(['Offer.eml', 'attachment', 'IMG_1.jpeg', 'attachment.eml'])
   expect(hasFiles(signed)).toBe(true)
@@ -54,6 +57,23 @@ test('what lies beside the text is a file, also without a name', () => {
   }
   expect(attachmentParts(bounce)).toEqual([])
   expect([bounce, { mimeType: 'multipart/signed', parts: [letter, signature] }].map(hasFiles)).toEqual([false, false])
+})
+
+test.each<[string, GmailPart, string[]]>([
+  ['a text that names one', html('<div style="background: url(cid:Bg)">Hello</div><img src=\'cid:a@b\'>'), ['c.jpg']],
+  ['a text that names none', html('<p>The scan is attached.</p>'), ['a.jpg', 'bg.jpg', 'c.jpg']],
+  ['plain text', { ...html('cid:a@b'), mimeType: 'text/plain' }, ['a.jpg', 'bg.jpg', 'c.jpg']],
+  ['a text that is yet to be fetched', { mimeType: 'text/html', body: { size: 5, attachmentId: 't' } }, []],
+])('inline pictures are files unless the text shows them: %s', (_, text, files) => {
+  const picture = (name: string, id: string) =>
+    part(
+      name,
+      { ...INLINE, 'Content-ID': `<${id}>` },
+      { mimeType: 'image/jpeg', body: { size: 9, attachmentId: name } },
+    )
+  const parts = [text, picture('a.jpg', 'A@b'), picture('bg.jpg', 'bg'), picture('c.jpg', 'c')]
+  for (const mimeType of ['multipart/mixed', 'multipart/related'])
+    expect(attachmentParts({ mimeType, parts }).map(filenameOf)).toEqual(files)
 })
 
 test('images with an id can be shown in the text', () => {

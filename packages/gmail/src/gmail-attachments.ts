@@ -1,9 +1,10 @@
 import { attachmentContext } from '@tolvane/attachments/attachment-context.ts'
 import { hasReader } from '@tolvane/attachments/file-types.ts'
 import { oneLine } from '@tolvane/attachments/layout.ts'
-import { MAX_IMAGE_BYTES } from '@tolvane/core/text/rich-message.ts'
+import { contentIdsIn } from '@tolvane/core/text/content-ids.ts'
+import { MAX_IMAGE_BYTES, normaliseContentId } from '@tolvane/core/text/rich-message.ts'
 import type { GmailMessage, GmailPart } from './gmail-records.ts'
-import { hasBytes, isText, ownParts, partsOf } from './message-parts.ts'
+import { decode, hasBytes, isText, ownParts, partsOf } from './message-parts.ts'
 
 /** The text of a message's files. Null when it has none. */
 export async function attachmentText(
@@ -20,19 +21,21 @@ export async function attachmentText(
   )
 }
 
-/** The files. A picture that the text shows is none, and inline files count if they can be read or lie beside the text. */
+/** The files. An inline picture that the text shows is none; phones also send pictures inline that no text shows. */
 export function attachmentParts(root: GmailPart): GmailPart[] {
   const besideText = filesBesideText(root)
+  const shown = shownPictures(root)
   return possibleFiles(root).filter((part) => {
     if (isLargePicture(part)) return true
     const filename = oneLine(part.filename ?? '')
-    return besideText.has(part) || (filename !== '' && (!isInline(part) || hasReader(filename)))
+    if (shown.has(part)) return filename !== '' && !isInline(part)
+    return besideText.has(part) || (filename !== '' && (!isInline(part) || isPicture(part) || hasReader(filename)))
   })
 }
 
 /** Pictures in the text count as well. */
 export function hasFiles(root: GmailPart): boolean {
-  return attachmentParts(root).length > 0 || possibleFiles(root).some(({ filename }) => !!filename)
+  return possibleFiles(root).some(({ filename }) => !!filename) || attachmentParts(root).length > 0
 }
 
 /** An attached mail mostly has no name, and goes by its subject. */
@@ -48,18 +51,31 @@ function possibleFiles(root: GmailPart): GmailPart[] {
   return [...parts].filter((part) => !isSignature(part))
 }
 
-/** What lies beside the text and can't be shown in it, with or without a name. */
+/** What lies beside the text, and pictures wherever they lie, with or without a name. */
 function filesBesideText(root: GmailPart): Set<GmailPart> {
   const own = [...partsOf(root, ownParts)]
-  const showsPictures = own.some((part) => part.mimeType === 'text/html' && isText(part))
-  const pictures = new Set(showsPictures ? inlineImageParts(root).map(({ part }) => part) : [])
   const beside = own.filter(({ mimeType }) => mimeType === 'multipart/mixed').flatMap(({ parts = [] }) => parts)
-  return new Set(beside.filter((part) => hasBytes(part) && !isText(part) && !pictures.has(part)))
+  return new Set([...beside, ...own.filter(isPicture)].filter((part) => hasBytes(part) && !isText(part)))
+}
+
+/** The pictures that some HTML names. One that is yet to be fetched may name them all. */
+function shownPictures(root: GmailPart): Set<GmailPart> {
+  const pictures = inlineImageParts(root)
+  if (pictures.length === 0) return new Set()
+  const pages = [...partsOf(root)].filter((part) => part.mimeType === 'text/html' && isText(part))
+  const isWhole = pages.every(({ body }) => body?.data)
+  const namedIds = new Set(pages.flatMap(({ body }) => [...contentIdsIn(decode(body?.data ?? '').toString())]))
+  const shown = pictures.filter(({ contentId }) => !isWhole || namedIds.has(normaliseContentId(contentId)))
+  return new Set(shown.map(({ part }) => part))
 }
 
 /** The text doesn't show it. */
-function isLargePicture({ mimeType = '', body }: GmailPart): boolean {
-  return /^image\//i.test(mimeType) && (body?.size ?? 0) > MAX_IMAGE_BYTES
+function isLargePicture(part: GmailPart): boolean {
+  return isPicture(part) && (part.body?.size ?? 0) > MAX_IMAGE_BYTES
+}
+
+function isPicture({ mimeType = '' }: GmailPart): boolean {
+  return /^image\//i.test(mimeType)
 }
 
 function isBounce({ parts = [] }: GmailPart): boolean {

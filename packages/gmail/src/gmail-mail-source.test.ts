@@ -114,7 +114,7 @@ test('images of the text are shown in it, and files are read for their words', a
       { name: 'logo.png', contentType: 'image/png', contentId: '<logo>', content: PNG },
       { name: 'lost.png', contentType: 'image/png', contentId: '<lost>', content: photo },
       { name: 'big.png', contentType: 'image/png', contentId: 'big', content: Buffer.alloc(2 * 1024 * 1024 + 1) },
-      { name: 'unused.png', contentType: 'image/png', contentId: 'unused', content: photo },
+      { name: 'unnamed.png', contentType: 'image/png', contentId: 'unnamed', content: photo },
       { name: 'offer.txt', contentType: 'text/plain', content: '10 €' },
       { name: 'setup.exe', content: 'MZ'.repeat(5000) },
     ],
@@ -127,6 +127,7 @@ test('images of the text are shown in it, and files are read for their words', a
   expect(message.attachmentText).toContain('10 €')
   expect(message.attachments).toEqual([
     { id: '3', filename: 'big.png', mimeType: 'image/png', sizeBytes: 2 * 1024 * 1024 + 1, isInline: false },
+    { id: '4', filename: 'unnamed.png', mimeType: 'image/png', sizeBytes: photo.length, isInline: false },
     { id: '5', filename: 'offer.txt', mimeType: 'text/plain', sizeBytes: 6, isInline: false },
     { id: '6', filename: 'setup.exe', mimeType: 'application/octet-stream', sizeBytes: 10_000, isInline: false },
   ])

@@ -69,7 +69,7 @@ test('images of the text are shown in it, and files are read for their words', a
     attachments: [
       { name: 'logo.png', contentType: 'image/png', contentId: '<logo>', content: PNG },
       { name: 'big.png', contentType: 'image/png', contentId: 'big', content: Buffer.alloc(2 * 1024 * 1024 + 1) },
-      { name: 'unused.png', contentType: 'image/png', contentId: 'unused', content: PNG },
+      { name: 'unnamed.txt', contentType: 'text/plain', contentId: 'unnamed', content: '20 kg' },
       { name: 'offer.txt', contentType: 'text/plain', content: '10 €' },
     ],
   })
@@ -80,11 +80,15 @@ test('images of the text are shown in it, and files are read for their words', a
   expect(message.attachments?.map(({ filename, isInline }) => [filename, isInline])).toEqual([
     ['logo.png', true],
     ['big.png', true],
-    ['unused.png', true],
+    ['unnamed.txt', true],
     ['offer.txt', false],
   ])
-  expect(seen).toEqual([{ filename: 'offer.txt', mimeType: 'text/plain', size: 6, content: '10 €' }])
-  expect(graph.requests.filter(({ path }) => path.includes('/attachments'))).toHaveLength(3) // the list, one image, one file
+  // A phone calls files inline that the text doesn't show.
+  expect(seen).toEqual([
+    { filename: 'unnamed.txt', mimeType: 'text/plain', size: 5, content: '20 kg' },
+    { filename: 'offer.txt', mimeType: 'text/plain', size: 6, content: '10 €' },
+  ])
+  expect(graph.requests.filter(({ path }) => path.includes('/attachments'))).toHaveLength(4) // the list, one image, two files
 })
 
 test.each([{ status: 400 }, 'no answer'] as const)(

@@ -2,6 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 import type { AttachmentContext } from '@tolvane/core/attachment-input.ts'
 import { FileRequests, isUnanswered } from '@tolvane/core/file-requests.ts'
 import type { MailAddress, MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
+import { contentIdsIn } from '@tolvane/core/text/content-ids.ts'
 import { htmlToText } from '@tolvane/core/text/html-text.ts'
 import {
   type InlineImage,
@@ -68,7 +69,7 @@ export class MessageReader {
     const imageIds = richMessageContentIds(plain.bodyRich)
     if (imageIds.length === 0 && !plain.hasAttachments) return plain
     try {
-      return { ...plain, ...(await this.#files(plain, imageIds)) }
+      return { ...plain, ...(await this.#files(plain, imageIds, contentIdsIn(htmlOf(message) ?? ''))) }
     } catch (error) {
       if (isUnanswered(error)) throw error
       return plain // a mail must not be lost because of its files
@@ -90,7 +91,11 @@ export class MessageReader {
     return context.hasText?.(id) === true && !this.requests.givenUp.has(id)
   }
 
-  async #files({ id, bodyRich }: MessageInput, imageIds: string[]): Promise<Partial<MessageInput>> {
+  async #files(
+    { id, bodyRich }: MessageInput,
+    imageIds: string[],
+    namedIds: ReadonlySet<string>,
+  ): Promise<Partial<MessageInput>> {
     const listed = await this.requests.answer(id, listFiles(this.#client, id))
     if (!listed) return {}
     const images: InlineImage[] = []
@@ -99,7 +104,7 @@ export class MessageReader {
       const data = await this.#content(id, image)
       if (data && contentId && contentType) images.push({ contentId, mimeType: contentType, data })
     }
-    const files = listed.filter((file) => !file.isInline)
+    const files = listed.filter((file) => !isPartOfText(file, namedIds))
     const inputs = files.map((file) => attachmentInput(file, () => this.#content(id, file)))
     return {
       bodyRich: resolveRichMessageImages(bodyRich, images),
@@ -111,6 +116,11 @@ export class MessageReader {
   #content(messageId: string, file: GraphAttachment): Promise<Uint8Array | null> {
     return this.requests.answer(messageId, fileContent(this.#client, messageId, file))
   }
+}
+
+/** Phones also send files inline that the text doesn't name. */
+function isPartOfText({ isInline, contentId }: GraphAttachment, namedIds: ReadonlySet<string>): boolean {
+  return isInline === true && namedIds.has(normaliseContentId(contentId ?? ''))
 }
 
 function isShown({ isInline, contentId, size }: GraphAttachment, imageIds: string[]): boolean {
@@ -152,10 +162,15 @@ function toMessageInput(message: GraphMessage, { accountId, myAddresses, sentFol
   }
 }
 
-function textOf({ body }: GraphMessage): Pick<MessageInput, 'bodyText' | 'bodyRich'> {
-  if (body?.contentType?.toLowerCase() !== 'html') return { bodyText: body?.content ?? '' }
-  const html = body.content ?? ''
+function textOf(message: GraphMessage): Pick<MessageInput, 'bodyText' | 'bodyRich'> {
+  const html = htmlOf(message)
+  if (html === null) return { bodyText: message.body?.content ?? '' }
   return { bodyText: htmlToText(html), bodyRich: richMessageBody(html) }
+}
+
+/** Null for a mail in plain text. */
+function htmlOf({ body }: GraphMessage): string | null {
+  return body?.contentType?.toLowerCase() === 'html' ? (body.content ?? '') : null
 }
 
 function mailAddresses(recipients: readonly GraphRecipient[] | null | undefined): MailAddress[] {

@@ -17,7 +17,7 @@ import { composeDraftInput } from '../new-draft.ts'
 const QUESTION: FakeMail = {
   subject: 'Offer',
   from: 'Bea Ortega <bea@elsewhere.example>',
-  html: '<p>How much is it?</p>',
+  html: '<p>How much is it?</p><img src="cid:logo">',
   attachments: [
     { name: 'plan.pdf', contentType: 'application/pdf', content: 'The plan' },
     { name: 'logo.png', contentType: 'image/png', content: 'The logo', contentId: 'logo' },

@@ -124,7 +124,7 @@ export function DraftEditor(props: DraftEditorProps) {
       />
       <ComposerPreview draftId={id} onAddSignature={popout ? null : actions.addSignature} />
       {/* Above the box: ticked, it would else move away, and a file's Remove come under the pointer. */}
-      {attachments.length > 0 && <AttachmentList attachments={attachments} locked={locked} onRemove={files.remove} />}
+      <AttachmentList attachments={attachments} locked={locked} onRemove={files.remove} />
       {mode === 'forward' && (
         <OriginalsBox
           checked={files.wantedOriginals ?? draft.includeOriginalAttachments}

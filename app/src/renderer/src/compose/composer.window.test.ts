@@ -1,7 +1,7 @@
 import { writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { openMailWindow } from '@tolvane/testkit/mail-window.ts'
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { afterAll, beforeAll, describe, expect, test } from 'vitest'
 import type { ComposeDraftView } from '#shared/views/compose.ts'
 
@@ -70,6 +70,21 @@ describe('beside the mail that it answers', () => {
     await button('Reply').first().click()
     await body().and(focused()).waitFor()
     await typeThroughEverything()
+  })
+
+  test('in a low window an attached file comes into view, and the caret stays where it is', async () => {
+    await page.setViewportSize({ width: 1024, height: 700 })
+    await button(/Cc/).click()
+    await body().focus()
+    const file = path.join(mail.app.folder, 'offer.txt')
+    writeFileSync(file, 'The offer')
+    mail.app.desktop.dialogs.filesToOpen = [file]
+    await button('Attach').dispatchEvent('click')
+    const shown = page.getByRole('list', { name: 'Attachments' }).getByText('offer.txt')
+    await shown.waitFor()
+    const topOf = async (element: Locator) => (await element.boundingBox())?.y ?? Number.NaN
+    expect(await topOf(shown)).toBeLessThan((await topOf(button('Attach'))) - 20)
+    expect(await topOf(body().and(focused()))).toBeGreaterThan(await topOf(page.getByLabel('Email composer')))
   })
 
   test('Escape answers a question first, and then closes the dock', async () => {

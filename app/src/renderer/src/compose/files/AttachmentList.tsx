@@ -1,6 +1,8 @@
+import { useRef } from 'react'
 import type { ComposeAttachmentView } from '#shared/views/compose.ts'
 import { kilobytes } from '../../components/kilobytes.ts'
 import { QuietButton } from '../../components/QuietButton.tsx'
+import { useNewFilesInView } from './use-new-files-in-view.ts'
 import './AttachmentList.css'
 
 export interface AttachmentListProps {
@@ -10,8 +12,11 @@ export interface AttachmentListProps {
 }
 
 export function AttachmentList({ attachments, locked, onRemove }: AttachmentListProps) {
+  const list = useRef<HTMLUListElement>(null)
+  useNewFilesInView(list, attachments)
+  if (attachments.length === 0) return null
   return (
-    <ul className="attachment-list" aria-label="Attachments" data-locked={locked}>
+    <ul ref={list} className="attachment-list" aria-label="Attachments" data-locked={locked}>
       {attachments.map(({ id, filename, sizeBytes }) => (
         <li key={id}>
           <span className="attachment-list__name" title={filename}>
