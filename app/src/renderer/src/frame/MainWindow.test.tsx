@@ -32,7 +32,12 @@ const { given, drawn } = vi.hoisted(() => {
   return { given, drawn }
 })
 
-vi.mock('../sidebar/Sidebar.tsx', () => ({ Sidebar: drawn('sidebar') }))
+vi.mock('../sidebar/Sidebar.tsx', () => ({
+  Sidebar(props: SidebarProps) {
+    given.sidebar = props
+    return props.unsentMail
+  },
+}))
 vi.mock('../views/mail/Inbox.tsx', () => ({ Inbox: drawn('inbox', 'Inbox') }))
 vi.mock('../views/tasks/Tasks.tsx', () => ({ Tasks: drawn('tasks', 'Tasks') }))
 vi.mock('../views/memory/Memory.tsx', () => ({

@@ -11,6 +11,7 @@ import { CommandPalette } from './palette/CommandPalette.tsx'
 import { queueDepth, sidebarCounts } from './status/sidebar-counts.ts'
 import { useSystemStatus } from './status/use-system-status.ts'
 import { LiveStatusBar } from './status-bar/LiveStatusBar.tsx'
+import { UnsentMail } from './UnsentMail.tsx'
 import { UpdateNotice } from './updates/UpdateNotice.tsx'
 import { UpdateReadyToast } from './updates/UpdateReadyToast.tsx'
 import { useReturnToWork } from './updates/use-return-to-work.ts'
@@ -65,6 +66,7 @@ export function MainWindow() {
         onOpenPalette={palette.open}
         onCompose={newMessage.start}
         revision={layoutRevision}
+        unsentMail={<UnsentMail view={view} onNavigate={navigate} />}
         updateNotice={
           <UpdateNotice update={update} error={updates.failure} onViewDetails={requests.openUpdateDetails} />
         }

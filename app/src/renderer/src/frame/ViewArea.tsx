@@ -5,7 +5,6 @@ import { AppFailureNotice } from './AppFailureNotice.tsx'
 import { ShownView, type ShownViewProps } from './ShownView.tsx'
 import { UpdateRestartGuard } from './updates/UpdateRestartGuard.tsx'
 import type { NewMessage } from './use-new-message.ts'
-import { useUnsentMail } from './use-unsent-mail.ts'
 import './ViewArea.css'
 
 export interface ViewAreaProps extends ShownViewProps {
@@ -15,8 +14,7 @@ export interface ViewAreaProps extends ShownViewProps {
 /** The view, and over it what concerns the whole window. A view that can't be drawn takes none of that with it. */
 export function ViewArea({ newMessage, ...shown }: ViewAreaProps) {
   const { navigation, system } = shown
-  const { view, navigate } = navigation
-  const unsentMail = useUnsentMail(view)
+  const { view } = navigation
   const main = useRef<HTMLElement>(null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: another view begins at its top
   useLayoutEffect(() => {
@@ -28,9 +26,6 @@ export function ViewArea({ newMessage, ...shown }: ViewAreaProps) {
       {system.failure && <AppFailureNotice message={system.failure} onRetry={system.retry} />}
       {newMessage.failure && (
         <AppFailureNotice message={newMessage.failure} onRetry={newMessage.start} retryLabel="Try again" />
-      )}
-      {unsentMail && (
-        <AppFailureNotice message={unsentMail} onRetry={() => navigate('drafts')} retryLabel="Open Drafts" />
       )}
       <div className="app-main__view">
         <ViewBoundary resetKey={view}>

@@ -18,16 +18,21 @@ export function triageFocusId(rowIds: readonly string[], requestedIndex: number)
 /**
  * For a list that is worked by keys: `rowIds` are its rows as they are drawn, from top to bottom. When the focus falls to the
  * page, since what had it is gone, the row now at that place gets it. A floating bar is one Shift+Tab away from every row,
- * and Tab leads back. `home` gives what gets the focus when no row is left. The first one stays in use.
+ * and Tab leads back. `home` gives what gets the focus when no row is left, and `letters` lead to the rows from the sidebar,
+ * where whoever has chosen the view still is. The first ones stay in use.
  */
-export function useRowFocus(rowIds: readonly string[], home?: () => HTMLElement | null | undefined): RowFocus {
-  const [list] = useState(() => focusInRows(home))
+export function useRowFocus(
+  rowIds: readonly string[],
+  home?: () => HTMLElement | null | undefined,
+  letters = '',
+): RowFocus {
+  const [list] = useState(() => focusInRows(home, letters))
   useLayoutEffect(() => list.draw(rowIds), [list, rowIds])
   useEffect(() => list.watch(), [list])
   return list
 }
 
-function focusInRows(home?: () => HTMLElement | null | undefined) {
+function focusInRows(home: (() => HTMLElement | null | undefined) | undefined, letters: string) {
   const elements = new Map<string, HTMLElement>()
   let drawn: readonly string[] = []
   let place = 0 // of the row that had the focus last
@@ -81,6 +86,17 @@ function focusInRows(home?: () => HTMLElement | null | undefined) {
     event.preventDefault()
     next.focus()
   }
+  const enter = (event: KeyboardEvent) => {
+    const { key, target, ctrlKey, metaKey, altKey, defaultPrevented } = event
+    if (key.length !== 1 || !letters.includes(key.toLowerCase())) return
+    if (defaultPrevented || ctrlKey || metaKey || altKey) return
+    if (!(target as Element).matches('.app-sidebar :is(button, [role="button"]):not([role="menu"] *)')) return
+    const row = elementAt(place)
+    if (!row) return
+    event.preventDefault()
+    row.focus({ preventScroll: true })
+    bringIntoView(row)
+  }
 
   return {
     row: (id: string) => (element: HTMLElement | null) => {
@@ -109,6 +125,7 @@ function focusInRows(home?: () => HTMLElement | null | undefined) {
       document.addEventListener('focusin', note)
       document.addEventListener('focusout', look)
       document.addEventListener('keydown', tab)
+      document.addEventListener('keydown', enter)
       document.addEventListener('scrollend', lookForFocused, true)
       look()
       return () => {
@@ -117,6 +134,7 @@ function focusInRows(home?: () => HTMLElement | null | undefined) {
         document.removeEventListener('focusin', note)
         document.removeEventListener('focusout', look)
         document.removeEventListener('keydown', tab)
+        document.removeEventListener('keydown', enter)
         document.removeEventListener('scrollend', lookForFocused, true)
       }
     },

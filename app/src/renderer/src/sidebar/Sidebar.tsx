@@ -45,6 +45,8 @@ export interface SidebarProps {
   /** Another number means that the stored layout was changed outside the sidebar. */
   readonly revision: number
   readonly routes: RouteCountsView | undefined
+  /** Says which mail didn't get out. */
+  readonly unsentMail?: ReactNode
   readonly updateNotice: ReactNode
 }
 
@@ -124,6 +126,7 @@ export function Sidebar(props: SidebarProps) {
           New section
         </button>
       </nav>
+      {props.unsentMail}
       {offer && (
         <MoveUndo
           offer={offer}

@@ -52,6 +52,8 @@ export function QueueList(props: QueueListProps) {
   const [read, setRead] = useReadThread(rows)
   const rowFocus = useRowFocus(
     useMemo(() => spine.flatMap((node) => node.rows.map(({ threadId }) => threadId)), [spine]),
+    undefined,
+    'jk',
   )
   const isRead = rows !== undefined
   useEffect(() => {

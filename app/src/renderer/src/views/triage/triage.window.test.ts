@@ -203,6 +203,30 @@ test('mail that comes in moves neither the row with the focus nor the one under 
   expect(await judged()).toBe(count - 1)
 })
 
+test('whoever has chosen the queue in the sidebar goes on by j and k, and no other key leaves it', async () => {
+  const place = page.locator('[data-item=triage]')
+  const isThere = () => place.evaluate((element) => element.matches(':focus'))
+  await page.locator('[data-item=tasks]').click()
+  for (const key of ['j', 'k']) {
+    await place.click()
+    await page.locator('.triage-row').first().waitFor()
+    await press('d', 'x', 'ArrowDown', 'Control+j')
+    expect(await isThere()).toBe(true)
+    await press(key)
+    expect(await here()).not.toBe('')
+  }
+  const first = await here()
+  await press('j')
+  expect(await here()).not.toBe(first)
+
+  await page.locator('[data-item=tasks]').click()
+  await press('j')
+  expect(await page.locator('[data-item=tasks]').evaluate((element) => element.matches(':focus'))).toBe(true)
+  await place.click()
+  await press('j')
+  await page.locator('.triage-row:focus').waitFor()
+})
+
 test('whoever double clicks “Wrong” writes the note, and none of its letters works the row', async () => {
   const first = page.locator('.triage-row').first()
   await first.getByRole('button', { name: 'AI feedback and undo' }).click()
