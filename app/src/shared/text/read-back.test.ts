@@ -55,8 +55,8 @@ text: Questions? Write to help@shop.example.`,
 heading: Budget review 2026
 When = Thursday, March 12, 10:00 – 11:00
 Organizer = Jonas <jonas@example.com>
-• Figures
-• Open positions
+text: 1. Figures
+2. Open positions
 • Design
 [Join the meeting] https://meet.example/abc`,
   ],
