@@ -19,8 +19,8 @@ test.each([
   ],
   [
     'what was struck out, and raised figures',
-    'Now <s> <b>900</b> EUR<br></s><span style="text-decoration:line-through">800</span> 750<sup>50</sup>, 20 m<sup>2</sup>, 1<sup>st</sup><del> </del>',
-    'Now ~~*900* EUR~~\n~~800~~ 750⁵⁰, 20 m², 1st',
+    'Now <s> <b>900</b> EUR<br></s><span style="text-decoration:line-through">800</span> 750<sup>50</sup>, 20 m<sup>2</sup>, 1<sup>st</sup><del> </del> <s>19<sup>99</sup></s>',
+    'Now ~~*900* EUR~~\n~~800~~ 750⁵⁰, 20 m², 1st ~~19⁹⁹~~',
   ],
   [
     'a link',

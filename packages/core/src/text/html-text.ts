@@ -120,6 +120,7 @@ function laidOut(html: string): string {
   let text = html.replace(/\s+/g, ' ')
   text = withOwnLines(text)
   text = withAddresses(text)
+  text = withRaisedFigures(text)
   text = withStrokes(text)
   text = withStress(text)
   text = withItemMarks(text)
@@ -196,20 +197,27 @@ function withStress(html: string): string {
   })
 }
 
-const STRIKING = styleAttribute(STRUCK)
 const MOST_RAISED = 100
+
+/** Raised figures as such, or "20 m²" would read "20 m2", and cents behind a price make it another one. */
+function withRaisedFigures(html: string): string {
+  return replaceElements(html, ['sup'], ({ tagEnd, closing }) => {
+    if (closing - tagEnd > MOST_RAISED) return null
+    const words = replaceTags(html.slice(tagEnd, closing), TAG, '')
+    return raisedText(words) === words ? null : raisedText(words)
+  })
+}
+
+const STRIKING = styleAttribute(STRUCK)
 const END_OF_LINE = /(?:<br\b[^<>]*>| )+$/i
 
-/** Tildes around what is struck out, and raised figures as such: without either, a price or an area is another one. */
+/** Tildes around what is struck out. */
 function withStrokes(html: string): string {
   const striking = searchAhead(html, STRIKING)
-  return replaceElements(html, ['s', 'strike', 'del', 'span', 'sup'], ({ name, nameEnd, tagEnd, closing }) => {
-    if (name === 'sup' && closing - tagEnd > MOST_RAISED) return null
+  return replaceElements(html, ['s', 'strike', 'del', 'span'], ({ name, nameEnd, tagEnd, closing }) => {
     if (name === 'span' && !startsBefore(tagEnd, striking(nameEnd))) return null
     const inner = html.slice(tagEnd, closing)
-    const words = replaceTags(inner, TAG, '')
-    if (name === 'sup') return raisedText(words) === words ? null : raisedText(words)
-    if (words.trim() === '') return inner
+    if (replaceTags(inner, TAG, '').trim() === '') return inner
     const struck = inner.trimStart()
     const end = END_OF_LINE.exec(struck.slice(-100))?.[0] ?? ''
     return `${inner.slice(0, -struck.length)}~~${struck.slice(0, struck.length - end.length)}~~${end}`

@@ -29,7 +29,9 @@ export class ListCounter {
 
   /** The same as it stands before the item in plain text. */
   mark(value: string): string {
-    return itemMark(this.count(value), this.numbering)
+    const number = this.count(value)
+    const written = this.numbering && WRITTEN[this.numbering](number)
+    return `${written || number}.`
   }
 }
 
@@ -39,11 +41,6 @@ export function isNumbering(type: unknown): type is Numbering {
 
 function numberIn(value: string): number | undefined {
   return /^\s*\d{1,6}\s*$/.test(value) ? Number(value) : undefined
-}
-
-function itemMark(number: number, numbering?: Numbering): string {
-  const mark = numbering?.toLowerCase() === 'a' ? letters(number) : numbering ? romanNumeral(number) : ''
-  return `${(numbering === 'A' || numbering === 'I' ? mark.toUpperCase() : mark) || number}.`
 }
 
 function letters(number: number): string {
@@ -75,4 +72,11 @@ function romanNumeral(number: number): string {
     for (; left >= value; left -= value) numeral += sign
   }
   return numeral
+}
+
+const WRITTEN: Readonly<Record<Numbering, (number: number) => string>> = {
+  a: letters,
+  A: (number) => letters(number).toUpperCase(),
+  i: romanNumeral,
+  I: (number) => romanNumeral(number).toUpperCase(),
 }

@@ -10,6 +10,13 @@ export interface RowFocus {
   readonly move: (fromId: string, delta: number) => void
 }
 
+export interface RowFocusOptions {
+  /** Gives what gets the focus when no row is left. */
+  readonly home?: () => HTMLElement | null | undefined
+  /** Lead to the rows from the sidebar, where whoever has chosen the view there still is. */
+  readonly letters?: string
+}
+
 /** The row at that place of the list, or the one nearest to it. */
 export function triageFocusId(rowIds: readonly string[], requestedIndex: number): string | undefined {
   return rowIds[Math.min(Math.max(requestedIndex, 0), rowIds.length - 1)]
@@ -18,21 +25,16 @@ export function triageFocusId(rowIds: readonly string[], requestedIndex: number)
 /**
  * For a list that is worked by keys: `rowIds` are its rows as they are drawn, from top to bottom. When the focus falls to the
  * page, since what had it is gone, the row now at that place gets it. A floating bar is one Shift+Tab away from every row,
- * and Tab leads back. `home` gives what gets the focus when no row is left, and `letters` lead to the rows from the sidebar,
- * where whoever has chosen the view still is. The first ones stay in use.
+ * and Tab leads back. The first options stay in use.
  */
-export function useRowFocus(
-  rowIds: readonly string[],
-  home?: () => HTMLElement | null | undefined,
-  letters = '',
-): RowFocus {
-  const [list] = useState(() => focusInRows(home, letters))
+export function useRowFocus(rowIds: readonly string[], options: RowFocusOptions = {}): RowFocus {
+  const [list] = useState(() => focusInRows(options))
   useLayoutEffect(() => list.draw(rowIds), [list, rowIds])
   useEffect(() => list.watch(), [list])
   return list
 }
 
-function focusInRows(home: (() => HTMLElement | null | undefined) | undefined, letters: string) {
+function focusInRows({ home, letters = '' }: RowFocusOptions) {
   const elements = new Map<string, HTMLElement>()
   let drawn: readonly string[] = []
   let place = 0 // of the row that had the focus last
@@ -86,7 +88,7 @@ function focusInRows(home: (() => HTMLElement | null | undefined) | undefined, l
     event.preventDefault()
     next.focus()
   }
-  const enter = (event: KeyboardEvent) => {
+  const comeFromSidebar = (event: KeyboardEvent) => {
     const { key, target, ctrlKey, metaKey, altKey, defaultPrevented } = event
     if (key.length !== 1 || !letters.includes(key.toLowerCase())) return
     if (defaultPrevented || ctrlKey || metaKey || altKey) return
@@ -125,7 +127,7 @@ function focusInRows(home: (() => HTMLElement | null | undefined) | undefined, l
       document.addEventListener('focusin', note)
       document.addEventListener('focusout', look)
       document.addEventListener('keydown', tab)
-      document.addEventListener('keydown', enter)
+      document.addEventListener('keydown', comeFromSidebar)
       document.addEventListener('scrollend', lookForFocused, true)
       look()
       return () => {
@@ -134,7 +136,7 @@ function focusInRows(home: (() => HTMLElement | null | undefined) | undefined, l
         document.removeEventListener('focusin', note)
         document.removeEventListener('focusout', look)
         document.removeEventListener('keydown', tab)
-        document.removeEventListener('keydown', enter)
+        document.removeEventListener('keydown', comeFromSidebar)
         document.removeEventListener('scrollend', lookForFocused, true)
       }
     },

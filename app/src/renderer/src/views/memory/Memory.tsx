@@ -78,7 +78,7 @@ export function Memory({ status, onRefresh }: MemoryProps) {
   useSteadyRow(screen, '.memory-row')
   const rowFocus = useRowFocus(
     useMemo(() => items?.map(rowId) ?? [], [items]),
-    () => tabs.current?.querySelector<HTMLElement>('[aria-pressed=true]'),
+    { home: () => tabs.current?.querySelector<HTMLElement>('[aria-pressed=true]') },
   )
   const on = useSteady<MemoryRowActions>({
     row: rowFocus.row,

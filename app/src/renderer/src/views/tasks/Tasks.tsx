@@ -69,7 +69,9 @@ export function Tasks({ status, focus, navigation, onRefresh, ...forWorkspace }:
   useSteadyRow(screen, '.task-row')
   const bar = useRef<HTMLDivElement>(null)
   const rowIds = useMemo(() => rows?.map(({ id }) => id) ?? [], [rows])
-  const rowFocus = useRowFocus(rowIds, () => bar.current?.querySelector<HTMLElement>('[aria-pressed=true]'))
+  const rowFocus = useRowFocus(rowIds, {
+    home: () => bar.current?.querySelector<HTMLElement>('[aria-pressed=true]'),
+  })
   const on = useSteady<TaskRowActions>({
     row: rowFocus.row,
     open: ({ id }) => open(id),

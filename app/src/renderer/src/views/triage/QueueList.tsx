@@ -52,8 +52,7 @@ export function QueueList(props: QueueListProps) {
   const [read, setRead] = useReadThread(rows)
   const rowFocus = useRowFocus(
     useMemo(() => spine.flatMap((node) => node.rows.map(({ threadId }) => threadId)), [spine]),
-    undefined,
-    'jk',
+    { letters: 'jk' },
   )
   const isRead = rows !== undefined
   useEffect(() => {

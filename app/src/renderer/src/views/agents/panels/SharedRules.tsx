@@ -27,7 +27,7 @@ export function SharedRules({ rules, newRule, onTypeRule, runners: { busy, act }
   /** Whoever removes a rule by key is then on the next one, and not on its “Remove”. */
   const rowFocus = useRowFocus(
     useMemo(() => rules.map(({ id }) => id), [rules]),
-    () => field.current,
+    { home: () => field.current },
   )
   const length = newRule.trim().length
   const add = async () => {
