@@ -9,7 +9,8 @@ import type { TaskCountsView, TaskDetailView, TaskRowView } from '#shared/views/
 let app: TestApp
 let page: Page
 
-const today = localDay(new Date())
+/** In the windows' time zone. */
+let today: string
 const openTasks = async () => {
   await page.evaluate(`location.hash = 'tasks'`)
   await page.reload()
@@ -36,6 +37,7 @@ const focused = () => page.locator(':focus').evaluate((element) => element.ariaL
 
 beforeEach(async () => {
   vi.stubEnv('TZ', 'America/New_York') // both processes take it from here
+  today = localDay(new Date())
   app = new TestApp()
   await app.start()
   page = await app.mainPage()

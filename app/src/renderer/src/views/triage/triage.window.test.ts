@@ -98,6 +98,8 @@ test('a queue is worked off by keys while mail comes in, and the store holds wha
     await press('Tab', 'Enter')
     await row(corrected).getByRole('textbox').waitFor({ state: 'detached' })
     expected.rules.push(`Skip ${corrected}.`)
+    // Until the queue has been read again, the row takes no other request.
+    await expect.poll(() => row(corrected).getByRole('button', { name: 'Done' }).isEnabled()).toBe(true)
 
     const closedTooEarly = await here()
     await press('d')
