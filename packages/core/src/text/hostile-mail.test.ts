@@ -12,6 +12,8 @@ const numbered = (piece: (index: number) => string) => Array.from({ length: LENG
 /** Each took, or would take, minutes with patterns that search again from every opening, or with plain recursion. */
 const HOSTILE: Record<string, string> = {
   'tags never ended': many('<p '),
+  'list tags never ended': many('<ol '),
+  'list tags ended once': `${many('<ol ')}>x`,
   'tags ended once': `${many('<a <b ')}>x</a>`,
   'comments never ended': many('<!--'),
   'links never closed': many('<a>'),
@@ -19,6 +21,8 @@ const HOSTILE: Record<string, string> = {
   'closing tags never ended': many('</a '),
   'hidden styles never closed': many('<p style="display:none'),
   'one style with many declarations': `<p style="${many('display:none ')}><p>x`,
+  'lists that name their style over and over': `<ol style="${many('list-style:')}"><li>x</ol>`,
+  'words that are struck out over and over': `<span style="${many('text-decoration:')}">x</span>`,
   'elements inside one another': many('<div>x'),
   'quotes inside one another': many('<blockquote>x'),
   'tables inside one another': many('<table><tr><td>x'),

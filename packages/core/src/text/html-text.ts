@@ -227,7 +227,8 @@ function withStrokes(html: string): string {
 /** A bullet or, in an ordered list, the number that the sender sees. */
 function withItemMarks(html: string): string {
   const counters: (ListCounter | null)[] = []
-  return html.replace(LIST_TAG, (tag, slash: string, name: string, attributes: string) => {
+  const end = html.lastIndexOf('>') + 1 // behind it no tag can end, and each would be searched for its end in vain
+  const marked = html.slice(0, end).replace(LIST_TAG, (tag, slash: string, name: string, attributes: string) => {
     if (name.toLowerCase() === 'li') {
       if (slash !== '') return tag
       const mark = counters.at(-1)?.mark(attributeIn(attributes, 'value')) ?? '•'
@@ -237,6 +238,7 @@ function withItemMarks(html: string): string {
     else counters.push(name.toLowerCase() === 'ol' ? new ListCounter((each) => attributeIn(attributes, each)) : null)
     return tag
   })
+  return marked + html.slice(end)
 }
 
 function attributeIn(attributes: string, name: string): string {

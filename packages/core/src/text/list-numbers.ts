@@ -2,10 +2,10 @@
 export type Numbering = 'a' | 'A' | 'i' | 'I'
 
 const STYLES: readonly (readonly [RegExp, Numbering])[] = [
-  [/list-style(?:-type)?\s*:[^;]*lower-(?:alpha|latin)/i, 'a'],
-  [/list-style(?:-type)?\s*:[^;]*upper-(?:alpha|latin)/i, 'A'],
-  [/list-style(?:-type)?\s*:[^;]*lower-roman/i, 'i'],
-  [/list-style(?:-type)?\s*:[^;]*upper-roman/i, 'I'],
+  [/list-style(?:-type)?\s*:[^;:]*lower-(?:alpha|latin)/i, 'a'],
+  [/list-style(?:-type)?\s*:[^;:]*upper-(?:alpha|latin)/i, 'A'],
+  [/list-style(?:-type)?\s*:[^;:]*lower-roman/i, 'i'],
+  [/list-style(?:-type)?\s*:[^;:]*upper-roman/i, 'I'],
 ]
 
 /** Counts the items of an ordered list as the sender sees them. */

@@ -22,4 +22,4 @@ export const FONT_SIZE = /font(?:-size)?\s*:(?!\s*0(?![\d.]*[1-9]))/i
 export const OWN_LINE = /display\s*:\s*block/i
 
 /** Strikes out what it holds. So does `<s>`, but many mail programs write this. */
-export const STRUCK = /text-decoration(?:-line)?\s*:[^;"]*line-through/i
+export const STRUCK = /text-decoration(?:-line)?\s*:[^;:"]*line-through/i
