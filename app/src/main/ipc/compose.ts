@@ -89,7 +89,7 @@ function createDraft(request: CreateComposeDraftRequest, services: Services): Co
   const { id } = primaryAccount(accounts)
   const obstacle = request.mode === 'new' ? null : whyUnanswerable(db, request.threadId ?? '')
   if (obstacle) refuse(obstacle)
-  const account = { id, ownAddresses: ownAddresses(db, id) }
+  const account = { id, ownAddresses: ownAddresses(db, id, request.threadId ?? null) }
   const begun = reusableComposeDraft(request, (threadId) => compose.liveForThread(threadId))
   if (begun && isAnswerTo(begun, request, db)) return begun
   const draft = compose.create(composeDraftInput(db, request, account))

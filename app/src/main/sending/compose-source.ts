@@ -61,13 +61,19 @@ export function sourceAt(db: Db, threadId: string, writtenAt: string): string | 
   return newestMail(db, threadId, writtenAt)?.id ?? null
 }
 
-function newestMail(db: Db, threadId: string, until = '9999-12-31'): ComposeSourceRow | null {
+/** The mail of somebody else that the user's own one answers, and quotes without its files. */
+export function answeredBy(db: Db, { thread_id, received_at }: ComposeSourceRow): ComposeSourceRow | null {
+  return newestMail(db, thread_id, received_at, false)
+}
+
+function newestMail(db: Db, threadId: string, until = '9999-12-31', withOwn = true): ComposeSourceRow | null {
   // Compared as times, since not every provider counts milliseconds. As texts, "00Z" comes after "00.500Z".
-  const newest = db.prepare<[string, string], ComposeSourceRow>(`
+  const newest = db.prepare<[string, string, number], ComposeSourceRow>(`
     SELECT ${COLUMNS} FROM message
      WHERE thread_id = ? AND deleted_at IS NULL AND NOT ${IN_DRAFTS} AND julianday(received_at) <= julianday(?)
+       AND is_from_me <= ?
      ORDER BY received_at DESC, rowid DESC
      LIMIT 1
   `)
-  return newest.get(threadId, until) ?? null
+  return newest.get(threadId, until, Number(withOwn)) ?? null
 }

@@ -1,3 +1,4 @@
+import { receive } from '@tolvane/testkit/mail/received-mail.ts'
 import { expect, test } from 'vitest'
 import { saveComposeDraftWithOriginals } from './forwarded-originals.ts'
 import { composingApp } from './testing/composing-app.ts'
@@ -91,6 +92,21 @@ test.each([
   const { app, draft } = await startForward()
   app.db.prepare('UPDATE message_attachment SET filename = ? WHERE is_inline = 0').run(given)
   expect(await save(app, draft.id, draft.revision, on)).toMatchObject({ attachments: [{ filename }] })
+})
+
+test('whoever forwards their own answer passes on the files of the mail that it answers', async () => {
+  const { app, draft } = await startForward()
+  const { threadId, accountId } = draft
+  receive(app.db, {
+    threadId: threadId ?? '',
+    accountId,
+    id: 'answer',
+    isFromMe: true,
+    receivedAt: '2100-01-01T00:00:00Z',
+  })
+  const forward = app.write('forward')
+  expect(forward.sourceMessageId).toBe('answer')
+  expect(await save(app, forward.id, forward.revision, on)).toMatchObject({ attachments: [{ filename: 'plan.pdf' }] })
 })
 
 test('a save is stored before it waits for anything', async () => {

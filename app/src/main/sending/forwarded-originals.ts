@@ -8,7 +8,7 @@ import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import { plainFilename } from '#shared/text/file-names.ts'
 import type { SaveComposeDraftRequest } from '#shared/views/compose.ts'
 import { withReason } from '../mailbox/provider-failures.ts'
-import { type ComposeSourceRow, composeSource } from './compose-source.ts'
+import { answeredBy, type ComposeSourceRow, composeSource } from './compose-source.ts'
 
 export interface DraftStore {
   readonly db: Db
@@ -64,9 +64,9 @@ async function originalsOf(
     throw new Error('Original attachments could not be fetched from this mailbox.')
   }
   const fetchAttachment = mailSource.fetchAttachment.bind(mailSource)
-  const messageId = remoteIdOf(original, db)
-  const files = new MailRepo(db).messageAttachments(original.id).filter((file) => file.is_inline === 0)
-  const copies = files.map(async ({ provider_attachment_id, filename, mime_type }) => {
+  const source = sourceOfFiles(original, db)
+  const messageId = remoteIdOf(source, db)
+  const copies = filesOf(source, db).map(async ({ provider_attachment_id, filename, mime_type }) => {
     const content = await withReason(mailSource, fetchAttachment(messageId, provider_attachment_id))
     return {
       source: 'forwarded' as const,
@@ -77,6 +77,16 @@ async function originalsOf(
   })
   // The provider itself passes links on.
   return (await Promise.all(copies)).flatMap(({ content, ...copy }) => (content ? [{ ...copy, content }] : []))
+}
+
+/** Whoever passes on their own answer, which has no files, means those of the mail that it answers. */
+function sourceOfFiles(message: ComposeSourceRow, db: Db): ComposeSourceRow {
+  if (message.is_from_me === 0 || filesOf(message, db).length > 0) return message
+  return answeredBy(db, message) ?? message
+}
+
+function filesOf({ id }: ComposeSourceRow, db: Db) {
+  return new MailRepo(db).messageAttachments(id).filter((file) => file.is_inline === 0)
 }
 
 function remoteIdOf({ id, thread_id }: ComposeSourceRow, db: Db): string {

@@ -1,6 +1,7 @@
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { MessageInput } from '@tolvane/core/mail-source.ts'
 import { ComposeRepo } from '@tolvane/core/repos/compose/compose.ts'
+import { ownAddresses } from '@tolvane/core/repos/compose/own-addresses.ts'
 import { emptyMailbox, receive } from '@tolvane/testkit/mail/received-mail.ts'
 import { beforeEach, expect, test } from 'vitest'
 import { composeDraftInput } from './new-draft.ts'
@@ -60,6 +61,22 @@ test.each<[string, Partial<MessageInput>, 'reply' | 'reply_all' | 'forward' | 'n
     sourceMessageId: 'm',
     ...recipients,
   })
+})
+
+test('whoever else writes from the address that the user mostly writes from is answered like anybody', () => {
+  const sales = { name: 'Sales', address: 'sales@tolvane.example' }
+  for (const threadId of ['1', '2'])
+    receive(db, { threadId, from: sales, isFromMe: true, to: [ana], bodyText: 'Offer' })
+  receive(db, { threadId: 'question', from: sales, to: [ana], cc: [me] })
+  receive(db, { threadId: 'other', from: ben, to: [me, sales] })
+  const answered = (threadId: string) =>
+    composeDraftInput(
+      db,
+      { mode: 'reply_all', threadId },
+      { id: 'account-1', ownAddresses: ownAddresses(db, 'account-1', threadId) },
+    ).to
+  expect(answered('question')).toEqual([sales, ana])
+  expect(answered('other')).toEqual([ben])
 })
 
 test.each([

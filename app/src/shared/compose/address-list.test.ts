@@ -20,6 +20,11 @@ test.each([
     [{ name: 'Keller, Ana "AK"', address: ana.address }, ben],
   ],
   ['Ana Keller <\u200bana@exam\u2060ple.com> (home)', [ana]],
+  ['\u202aana@example.com\u202c; ben@exam\u00adple.com\u200e', [{ address: 'ana@example.com' }, ben]],
+  [
+    "'ana@example.com'; 'ben@example.com' <ben@example.com>",
+    [{ address: 'ana@example.com' }, { name: "'ben@example.com'", address: 'ben@example.com' }],
+  ],
   ['Ana Keller <>', [{ name: 'Ana Keller', address: '' }]],
   // A list from Outlook.
   [

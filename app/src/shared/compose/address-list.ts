@@ -25,8 +25,8 @@ interface RawPiece {
 // The store refuses to send to what fails this rule, and has its own copy of it: the two must agree.
 const ADDRESS = /^[^\s@<>(),;:"]+@[^\s@<>(),;:"][^\s@<>(),;:".]*\.[^\s@<>(),;:"]+$/
 
-/** A pasted address can bring some along, unseen. */
-const ZERO_WIDTH = /[\u200b-\u200d\u2060]/g
+/** A pasted address can bring some along: soft hyphens, what has no width, and the marks of a direction. */
+const UNSEEN = /[\u00ad\u200b-\u200f\u202a-\u202e\u2060-\u2069]/g
 
 export function parseAddressList(text: string): RecipientEntry[] {
   return recipients(text).map(({ typed: _, ...entry }) => entry)
@@ -137,7 +137,8 @@ function parseSegment(segment: string): RecipientEntry {
   const after = segment.slice(brackets.close + 1).trim()
   const name = unquoted(before)
   const isComment = /^\([^()]*\)$/.test(after)
-  const hidesRecipient = (!sameText(name, address) && couldBeAddress(before)) || (after !== '' && !isComment)
+  const hidesRecipient =
+    (!sameText(cleanAddress(name), address) && couldBeAddress(before)) || (after !== '' && !isComment)
   if (hidesRecipient) return { address: segment }
   return { ...(name && { name }), address }
 }
@@ -154,8 +155,12 @@ function couldBeAddress(name: string): boolean {
   return /[@<>"]/.test(unquotedRest)
 }
 
+/** Outlook copies recipients that are in nobody's contacts as "'ana@example.com'". */
 function cleanAddress(address: string): string {
-  return address.replace(ZERO_WIDTH, '').trim()
+  return address
+    .replace(UNSEEN, '')
+    .trim()
+    .replace(/^'(.+)'$/, '$1')
 }
 
 function quoted(text: string): string {

@@ -84,7 +84,7 @@ export class Drafting implements AgentWork<ThreadToDraft, DraftedThread> {
     const { db } = this.#options
     const asked = askedThread(db, id)
     if (!asked) return null
-    const to = recipientOf(asked.messages, ownAddresses(db, new MailRepo(db).accountIdForThread(id) ?? ''))
+    const to = recipientOf(asked.messages, ownAddresses(db, new MailRepo(db).accountIdForThread(id) ?? '', id))
     return to.length > 0 ? { ...asked, to, recipient: recipientLabel(to) } : null
   }
 

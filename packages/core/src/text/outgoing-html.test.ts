@@ -97,6 +97,7 @@ test.each([
   ['paragraphs and lines', 'One\r\ntwo\n \t\n\nThree\r', '<p>One<br>two</p><p>Three</p>'],
   ['a blank line too many', 'One\n\n  \n two', '<p>One</p><p><br>&nbsp;two</p>'],
   ['spaces', '    a  b c   d \t\n\te', '<p>&nbsp; &nbsp; a&nbsp; b c&nbsp; &nbsp;d<br>&nbsp;&nbsp;&nbsp;&nbsp;e</p>'],
+  ['Hebrew', '1. שלום?\n\nHello שלום?', '<p dir="rtl">1. שלום?</p><p>Hello שלום?</p>'],
   ['markup', `<b> & "it's"`, '<p>&lt;b&gt; &amp; &quot;it&#39;s&quot;</p>'],
 ])('typed text keeps its look: %s', (_name, text, html) => {
   expect(textToHtml(text)).toBe(html)

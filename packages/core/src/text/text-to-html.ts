@@ -1,5 +1,8 @@
 const NBSP = '&nbsp;'
 
+/** The first letter decides, as in the composer. Else a question mark would stand at the wrong end of its sentence. */
+const RIGHT_TO_LEFT = /^\P{L}*(?=\p{L})[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}]/u
+
 const ESCAPES: Readonly<Record<string, string>> = {
   '&': '&amp;',
   '<': '&lt;',
@@ -23,7 +26,7 @@ export function textToHtml(text: string): string {
     .filter((paragraph) => paragraph.trim() !== '')
     .map(
       (paragraph) =>
-        `<p>${paragraph
+        `<p${RIGHT_TO_LEFT.test(paragraph) ? ' dir="rtl"' : ''}>${paragraph
           .replace(/^\n|\n$/g, '')
           .split('\n')
           .map(lineToHtml)
