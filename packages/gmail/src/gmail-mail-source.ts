@@ -18,6 +18,7 @@ import type {
 } from '@tolvane/core/mail-source.ts'
 import { browsePage } from './browsing.ts'
 import { applyConversationAction, fetchConversation, restoreConversationState } from './conversations.ts'
+import { readPlace } from './cursor.ts'
 import type { GmailClient } from './gmail-client.ts'
 import { changes, type Feed } from './history.ts'
 import { createLocation, FOLDERS, listLocations } from './labels.ts'
@@ -136,6 +137,10 @@ export class GmailMailSource implements MailSource {
     const profile = await this.#client.get<{ emailAddress?: string }>('/profile')
     if (!profile?.emailAddress) throw new Error('Gmail returned a profile with no address.')
     return profile.emailAddress
+  }
+
+  isListing(cursor?: string): boolean {
+    return readPlace(cursor)?.waiting.length !== 0
   }
 
   changes(scopes: readonly SyncScope[], context: SyncContext): AsyncGenerator<SyncPage> {

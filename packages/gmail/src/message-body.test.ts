@@ -23,6 +23,12 @@ const LONG = 'The whole letter, word by word, as its sender wrote it. '.repeat(1
 
 test.each([
   [
+    'a page that comes after its picture',
+    multipart('related', part('image/png', 'PNG'), html('<p>Please sign by Friday.</p>')),
+    'Please sign by Friday.',
+    'Please sign by Friday.',
+  ],
+  [
     'text on both sides of a file',
     multipart('mixed', html('<table><tr><td>Here is the offer:'), PDF, html('<p>Please sign by Friday.</p>')),
     'Here is the offer:\n\nPlease sign by Friday.',
@@ -72,6 +78,20 @@ test.each([
     multipart(
       'alternative',
       plain('Your email client does not support HTML. https://kestrel.example/a/view/online/in/your/browser'),
+      html(`<p>${LONG}</p>`),
+    ),
+    LONG,
+    LONG,
+  ],
+  [
+    'the HTML, where the plain text is long only by its links',
+    multipart(
+      'alternative',
+      plain(
+        ['Read it online', 'Unsubscribe']
+          .map((line) => `${line}: https://kestrel.example/${'x'.repeat(300)}`)
+          .join('\r\n'),
+      ),
       html(`<p>${LONG}</p>`),
     ),
     LONG,

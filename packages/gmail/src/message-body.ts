@@ -81,9 +81,11 @@ function partsAround(root: GmailPart, isWanted: (part: GmailPart) => boolean): S
   return found
 }
 
-/** The first of related parts shows the others where it wants them. */
+/** One of related parts shows the others where it wants them. Mostly it is the first, but some senders begin with a picture. */
 function shownTogether(part: GmailPart): readonly GmailPart[] {
-  return part.mimeType === 'multipart/related' ? (part.parts ?? []).slice(0, 1) : ownParts(part)
+  if (part.mimeType !== 'multipart/related') return ownParts(part)
+  const page = part.parts?.find((each) => isText(each) || each.mimeType?.startsWith('multipart/'))
+  return page ? [page] : []
 }
 
 /** A text part as its sender wrote it. */
@@ -110,7 +112,7 @@ const NOTICE_LENGTH = 500
 function bodyTextOf(shown: readonly Written[], plain: readonly Written[]): string {
   const own = joined(plain.map(textOf))
   const hasLayout = own !== '' && !looksFlattened(own)
-  if (hasLayout && own.length >= NOTICE_LENGTH) return own
+  if (hasLayout && withoutLinks(own).length >= NOTICE_LENGTH) return own
   const read = joined(shown.map(textOf))
   return read === '' || (hasLayout && wordsIn(own) * 3 >= wordsIn(read)) ? own : read
 }
@@ -120,7 +122,12 @@ function textOf({ isHtml, text }: Written): string {
 }
 
 function wordsIn(text: string): number {
-  return text.replace(/https?:\/\/\S+/g, '').match(/[\p{L}\p{N}]+/gu)?.length ?? 0
+  return withoutLinks(text).match(/[\p{L}\p{N}]+/gu)?.length ?? 0
+}
+
+/** Those of newsletters are longer than what stands around them. */
+function withoutLinks(text: string): string {
+  return text.replace(/https?:\/\/\S+/g, '')
 }
 
 function joined(texts: readonly string[]): string {

@@ -2,6 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 import { mapBounded } from '@tolvane/core/bounded.ts'
 import { FileRequests, isUnanswered } from '@tolvane/core/file-requests.ts'
 import type { MessageAttachment, MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
+import { isWrittenByUser } from '@tolvane/core/own-mail.ts'
 import { htmlToText } from '@tolvane/core/text/html-text.ts'
 import {
   type InlineImage,
@@ -82,6 +83,7 @@ export class MessageReader {
 function toMessageInput(message: GmailMessage, context: SyncContext): MessageInput {
   const { id, threadId = id, labelIds = [], snippet, payload = {} } = message
   const [from] = addressesIn(headerOf(message, 'From'))
+  const replyTo = addressesIn(headerOf(message, 'Reply-To'))
   return {
     id,
     providerMessageId: id,
@@ -92,15 +94,14 @@ function toMessageInput(message: GmailMessage, context: SyncContext): MessageInp
     locationIds: locationsOf(labelIds),
     internetMessageId: headerOf(message, 'Message-ID'),
     from,
-    replyTo: addressesIn(headerOf(message, 'Reply-To')),
+    replyTo,
     to: addressesIn(headerOf(message, 'To')),
     cc: addressesIn(headerOf(message, 'Cc')),
     subject: headerOf(message, 'Subject'),
     preview: snippet && htmlToText(snippet), // Gmail gives it as HTML
     receivedAt: receivedAt(message),
     isRead: !labelIds.includes(UNREAD),
-    isFromMe:
-      labelIds.includes('SENT') || isDraft(message) || context.myAddresses.has(from?.address?.toLowerCase() ?? ''),
+    isFromMe: labelIds.includes('SENT') || isDraft(message) || isWrittenByUser({ from, replyTo }, context),
     isDraft: isDraft(message) || undefined,
     hasAttachments: hasFiles(payload),
     webLink: `https://mail.google.com/mail/?authuser=${encodeURIComponent(context.mailbox)}#all/${threadId}`,

@@ -179,6 +179,48 @@ test('a mail that can never be read whole holds up nobody, and is asked for agai
   expect(await source.fetchMessages([id], known)).toMatchObject([{ attachments: [{ filename: 'broken.pdf' }] }])
 })
 
+test('a folder whose feed is refused keeps no new mail away, be it its own', async () => {
+  const { graph, mailbox, mirror, inbox, archive } = await syncedMailbox(4)
+  await mirror.sync(archive, inbox)
+  const refusal = { status: 503 }
+  graph.fault = ({ path }) => (path.includes(`${encodeURIComponent(archive)}/messages/delta`) ? refusal : null)
+  for (const folder of ['inbox', 'archive']) mailbox.add({ subject: 'New', folder })
+  await expect(mirror.sync(archive, inbox)).rejects.toMatchObject(refusal)
+  expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox', 'archive'))
+})
+
+test('a folder with a page that can never be given is followed all the same', async () => {
+  const { graph, mailbox, mirror, inbox } = await syncedMailbox(200)
+  const damaged = mailbox.in('inbox')[100]?.id ?? ''
+  const others = () => stateOf(mailbox, 'inbox').filter(([id]) => id !== damaged)
+  let page = ''
+  graph.fault = ({ path, number }) => {
+    if (number === 4) page = path
+    return path === page || path.includes(encodeURIComponent(damaged)) ? { status: 500 } : null
+  }
+  for (let pass = 0; pass < 2; pass++) await expect(mirror.sync(inbox)).rejects.toMatchObject({ status: 500 })
+  await mirror.sync(inbox)
+  expect(mirror.state()).toEqual(others())
+
+  mailbox.remove(mailbox.in('inbox')[0]?.id ?? '')
+  mailbox.add({ subject: 'New' })
+  await mirror.sync(inbox)
+  expect(mirror.state()).toEqual(others())
+})
+
+test('a mail that Outlook refuses to give keeps no other away, and is asked for again', async () => {
+  const { graph, mailbox, mirror, inbox } = await syncedMailbox(0)
+  const id = mailbox.add({ subject: 'Damaged' })
+  await mirror.sync(inbox)
+  const refusal = { status: 400, code: 'ErrorInvalidRecipients' }
+  graph.fault = ({ path }) => (path.includes(encodeURIComponent(id)) ? refusal : null)
+  mailbox.markRead(id)
+  mailbox.add({ subject: 'New' })
+  await expect(mirror.sync(inbox)).rejects.toMatchObject(refusal)
+  expect((await mirror.sync(inbox)).flatMap(({ unread = [] }) => unread)).toEqual([id])
+  expect([...mirror.messages.values()].map(({ subject }) => subject)).toEqual(['Damaged', 'New'])
+})
+
 test('a feed that never ends is left for the next pass, and new mail arrives all the same', async () => {
   const { graph, mailbox, mirror, inbox } = await syncedMailbox(100)
   graph.hasEndlessLinks = true

@@ -4,6 +4,7 @@ import { CurrentMessages } from './current-messages.ts'
 import { type DeltaEntry, deltaPages } from './delta.ts'
 import { type FolderCursor, readCursor, writtenCursor } from './folder-cursor.ts'
 import type { GraphClient } from './graph-client.ts'
+import { GraphError } from './graph-error.ts'
 import { folderPath, isGone, wholeList } from './graph-requests.ts'
 import type { KeptFolders } from './kept-folders.ts'
 import { MESSAGE_FIELDS, type MessageReader } from './message-reader.ts'
@@ -22,7 +23,7 @@ export interface Feed {
 
 /**
  * One folder after the other, and then what their feeds left out. One that the user has deleted at the provider doesn't
- * keep the others waiting.
+ * keep the others waiting, nor does one that Outlook refuses to read.
  */
 export async function* changes(
   feed: Feed,
@@ -32,18 +33,26 @@ export async function* changes(
   if (scopes.length === 0) return
   const known = latestKnown(scopes.flatMap(({ cursor }) => readCursor(cursor)?.known ?? []))
   const pass = new Pass(feed, scopes, context, known ?? (await latestChange(feed.client)))
+  const refusals: GraphError[] = []
+  const stuck: SyncScope[] = []
   for (const scope of scopes) {
     try {
       yield* pass.folder(scope)
     } catch (error) {
-      if (!isGone(error)) throw error
+      if (!(error instanceof GraphError)) throw error
+      if (error.status === 500 && !pass.fed.has(scope)) stuck.push(scope)
+      else if (!isGone(error)) refusals.push(error)
     }
   }
   yield* pass.elsewhere()
+  for (const scope of stuck) yield* pass.withoutFeed(scope)
+  if (refusals[0]) throw refusals[0]
 }
 
 /** One reading of all watched folders. It remembers what it has told, since others may tell the same. */
 class Pass {
+  /** Those whose feed has given a page. */
+  readonly fed = new Set<SyncScope>()
   readonly #feed: Feed
   readonly #watched: ReadonlySet<string>
   readonly #current: CurrentMessages
@@ -70,6 +79,7 @@ class Pass {
     let listed: Set<string> | null = null
     const pages = deltaPages(this.#feed.client, { folderId, link: stored?.link })
     for await (const { entries, link, isLast, startsOver } of pages) {
+      this.fed.add(scope)
       if (startsOver) {
         isListing = true
         listed = new Set()
@@ -115,6 +125,25 @@ class Pass {
         ...this.#sorted(await mapBounded(page, 3, ({ id }) => this.#standing(id))),
         cursor: isLast ? writtenCursor({ ...cursor, known }) : undefined,
         wasFullResync: false,
+      }
+    }
+  }
+
+  /** Outlook gives no page that has a damaged mail on it, and none after it. The folder's ids then tell what came and went. */
+  async *withoutFeed({ scope, label }: SyncScope): AsyncGenerator<SyncPage> {
+    const { isMirrored = () => true } = this.#context
+    const { givenUp } = this.#feed.reader.requests
+    const ids = await idsIn(this.#feed.client, scope)
+    const missed = ids.filter((id) => !isMirrored(id) && !givenUp.has(id))
+    for (let start = 0; start === 0 || start < missed.length; start += PAGE_SIZE) {
+      const page = missed.slice(start, start + PAGE_SIZE)
+      const isLast = start + PAGE_SIZE >= missed.length
+      yield {
+        scope,
+        label,
+        ...this.#sorted(await mapBounded(page, 3, (id) => this.#standing(id))),
+        wasFullResync: isLast,
+        snapshot: isLast ? [{ folderId: scope, ids }] : undefined,
       }
     }
   }

@@ -1,5 +1,7 @@
+import { isUnanswered } from '@tolvane/core/file-requests.ts'
 import type { MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
 import type { GraphClient } from './graph-client.ts'
+import { GraphError } from './graph-error.ts'
 import type { GraphMessage } from './graph-records.ts'
 import { ifThere, messagePath } from './graph-requests.ts'
 import type { IsKept } from './kept-folders.ts'
@@ -26,6 +28,8 @@ export class CurrentMessages {
     const answer = await this.#reader.requests.answer(
       id,
       ifThere(request).then((message) => ({ message })),
+      // A damaged mail is refused for good.
+      (error) => error instanceof GraphError || isUnanswered(error),
     )
     if (!answer) return 'unreadable'
     const { message } = answer

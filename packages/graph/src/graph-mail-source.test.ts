@@ -220,7 +220,8 @@ test.each([
   const blocked = 'sent a page in place of this file'
   graph.fault = ({ path }) => (path.endsWith('/$value') ? { status: 200, page: '<h1>Being checked</h1>' } : null)
   await expect(source.fetchAttachment(id, fileId)).rejects.toThrow(blocked)
-  await expect(source.browsePage(everything, context)).rejects.toThrow(blocked)
+  // The mail comes all the same, and is asked about again later.
+  expect(await source.browsePage(everything, context)).toMatchObject({ messages: [{ id }], unread: [id] })
 
   graph.fault = () => null
   expect(Buffer.from((await source.fetchAttachment(id, fileId)) ?? []).toString()).toBe(attachment.content)

@@ -22,6 +22,7 @@ import { browsePage } from './browsing.ts'
 import { changes } from './changes.ts'
 import { applyConversationAction, fetchConversation, restoreConversationState } from './conversations.ts'
 import { CurrentMessages } from './current-messages.ts'
+import { readCursor } from './folder-cursor.ts'
 import { createLocation, listFolders, listLocations } from './folders.ts'
 import type { GraphClient } from './graph-client.ts'
 import { KeptFolders } from './kept-folders.ts'
@@ -120,6 +121,10 @@ export class GraphMailSource implements MailSource {
 
   findSentAttempt(attemptId: string): Promise<ProviderSendResult | null> {
     return findSentAttempt(this.#client, attemptId)
+  }
+
+  isListing(cursor?: string): boolean {
+    return readCursor(cursor)?.isListing ?? true
   }
 
   changes(scopes: readonly SyncScope[], context: SyncContext): AsyncGenerator<SyncPage> {

@@ -42,4 +42,4 @@ export function isGone(error: unknown): boolean {
   return error instanceof GraphError && error.status === 404 && GONE.includes(error.code ?? '')
 }
 
-const GONE = ['ErrorItemNotFound', 'ErrorFolderNotFound']
+const GONE = ['ErrorItemNotFound', 'ErrorFolderNotFound', 'ErrorSyncFolderNotFound']

@@ -33,7 +33,7 @@ export async function fileContent(
 const MOST_NOTES_BYTES = 10_000
 
 /** Companies let a gateway answer in place of a file, such as while it is being checked. */
-class OtherPageError extends Error {
+export class OtherPageError extends Error {
   override readonly name = 'OtherPageError'
   readonly isTransient = true
 
@@ -68,6 +68,10 @@ export function messageAttachment(file: GraphAttachment): MessageAttachment {
 export function attachmentInput(file: GraphAttachment, load: AttachmentInput['load']): AttachmentInput {
   return { filename: filenameOf(file), mimeType: typeOf(file), size: file.size ?? undefined, load }
 }
+
+/** Microsoft may deliver a mail before it has checked its files, and puts this in their place for some minutes. */
+export const isBeingChecked = ({ name }: GraphAttachment) =>
+  /^(ATP|Safe Attachments) Scan In Progress/i.test(name ?? '')
 
 /** To a file in the cloud. */
 export const isLink = (file: GraphAttachment) => file['@odata.type'] === '#microsoft.graph.referenceAttachment'

@@ -2,6 +2,7 @@ import { setImmediate } from 'node:timers/promises'
 import type { AttachmentContext } from '@tolvane/core/attachment-input.ts'
 import { FileRequests, isUnanswered } from '@tolvane/core/file-requests.ts'
 import type { MailAddress, MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
+import { isWrittenByUser } from '@tolvane/core/own-mail.ts'
 import { contentIdsIn } from '@tolvane/core/text/content-ids.ts'
 import { htmlToText } from '@tolvane/core/text/html-text.ts'
 import {
@@ -14,7 +15,14 @@ import {
 } from '@tolvane/core/text/rich-message.ts'
 import type { GraphClient } from './graph-client.ts'
 import type { GraphAttachment, GraphMessage, GraphRecipient } from './graph-records.ts'
-import { attachmentInput, fileContent, listFiles, messageAttachment } from './message-files.ts'
+import {
+  attachmentInput,
+  fileContent,
+  isBeingChecked,
+  listFiles,
+  messageAttachment,
+  OtherPageError,
+} from './message-files.ts'
 
 /** All but the text. */
 const ENVELOPE_FIELDS = [
@@ -98,6 +106,7 @@ export class MessageReader {
   ): Promise<Partial<MessageInput>> {
     const listed = await this.requests.answer(id, listFiles(this.#client, id))
     if (!listed) return {}
+    if (listed.some(isBeingChecked)) this.requests.givenUp.add(id)
     const images: InlineImage[] = []
     for (const image of listed.filter((file) => isShown(file, imageIds))) {
       const { contentId, contentType } = image
@@ -113,8 +122,14 @@ export class MessageReader {
     }
   }
 
-  #content(messageId: string, file: GraphAttachment): Promise<Uint8Array | null> {
-    return this.requests.answer(messageId, fileContent(this.#client, messageId, file))
+  async #content(messageId: string, file: GraphAttachment): Promise<Uint8Array | null> {
+    try {
+      return await this.requests.answer(messageId, fileContent(this.#client, messageId, file))
+    } catch (error) {
+      if (!(error instanceof OtherPageError)) throw error
+      this.requests.givenUp.add(messageId) // the line is good: only this file is asked for again later
+      return null
+    }
   }
 }
 
@@ -132,30 +147,31 @@ function isShown({ isInline, contentId, size }: GraphAttachment, imageIds: strin
   )
 }
 
-function toMessageInput(message: GraphMessage, { accountId, myAddresses, sentFolderId }: SyncContext): MessageInput {
+function toMessageInput(message: GraphMessage, context: SyncContext): MessageInput {
   const { id, parentFolderId } = message
   const isDraft = message.isDraft === true
   // Drafts and some calendar mail have no conversation. Each is one of its own.
   const threadId = message.conversationId || id
   const from = mailAddress(message.from ?? message.sender)
+  const replyTo = mailAddresses(message.replyTo)
   return {
     id,
     providerMessageId: id,
     threadId,
     providerThreadId: threadId,
-    accountId,
+    accountId: context.accountId,
     folderId: parentFolderId ?? undefined,
     locationIds: parentFolderId ? [parentFolderId] : undefined,
     internetMessageId: message.internetMessageId ?? undefined,
     from,
-    replyTo: mailAddresses(message.replyTo),
+    replyTo,
     to: mailAddresses(message.toRecipients),
     cc: mailAddresses(message.ccRecipients),
     subject: message.subject ?? undefined,
     preview: message.bodyPreview ?? undefined,
     receivedAt: message.receivedDateTime ?? new Date().toISOString(),
     isRead: message.isRead === true,
-    isFromMe: isDraft || myAddresses.has(from?.address?.toLowerCase() ?? '') || (parentFolderId ?? '') === sentFolderId,
+    isFromMe: isDraft || (parentFolderId ?? '') === context.sentFolderId || isWrittenByUser({ from, replyTo }, context),
     isDraft: isDraft || undefined,
     hasAttachments: message.hasAttachments === true,
     webLink: message.webLink ?? undefined,

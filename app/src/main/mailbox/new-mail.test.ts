@@ -100,6 +100,35 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     expect(judged()).toEqual([])
   })
 
+  test('what the sync tells of is news whatever its date, also to a conversation that is closed', async () => {
+    const { mailbox, triage, sync, judged } = await usedMailbox(provider)
+    const add = (conversationId: string, text: string, receivedAt: string, folder = 'inbox') =>
+      mailbox.add({ conversationId, subject: conversationId, text, receivedAt, folder })
+    const spam = add('Found in Junk', 'Please sign by Friday.', '2026-02-16T09:00:00Z', 'junkemail')
+    add('Found in Junk', 'See her mail of Monday.', '2026-02-19T09:00:00Z')
+    add('Wrong clock', 'From a wrong clock', '2032-02-19T09:00:00Z')
+    await sync()
+    judged()
+    for (const { threadId } of triage.queue()) triage.complete(threadId)
+
+    mailbox.move(spam, 'inbox')
+    add('Wrong clock', 'Please pay today.', '2026-02-20T09:00:00Z')
+    await sync()
+    expect(judged().toSorted()).toEqual([
+      ['Found in Junk', 'Please sign by Friday.', 'See her mail of Monday.'],
+      ['Wrong clock', 'Please pay today.', 'From a wrong clock'],
+    ])
+  })
+
+  test('a web form that writes from the user’s own address brings somebody else’s mail', async () => {
+    const { mailbox, sync, judged } = await usedMailbox(provider)
+    const own = { from: `Racks Online <${mailbox.address}>`, to: [mailbox.address] }
+    mailbox.add({ ...own, subject: 'Enquiry', text: 'I need 40 racks.', replyTo: ['Cara <cara@customer.example>'] })
+    mailbox.add({ ...own, subject: 'Note to myself', replyTo: [mailbox.address] })
+    await sync()
+    expect(judged()).toEqual([['Enquiry', 'I need 40 racks.']])
+  })
+
   test('a draft is the user’s own, whichever address it is from, and calls no agent back', async () => {
     const { mailbox, sync, look, judged, authors } = await usedMailbox(provider)
     mailbox.add({ conversationId: 'hall', from: COLLEAGUE })
@@ -171,6 +200,21 @@ test.each<MailProvider>(['microsoft', 'google'])(
   },
 )
 
+test('files that Outlook was still checking are read once they are there, and judged', async () => {
+  const { db, clock, source, judged, ...connected } = await usedMailbox('microsoft')
+  const mailbox = connected.mailbox as FakeMailbox // Outlook's
+  const sync = () => launch({ db, source, clock }).sync.runOnce()
+  const id = mailbox.add({ attachments: [{ name: 'Safe Attachments Scan In Progress', content: 'Please wait.' }] })
+  await sync()
+  judged()
+  mailbox.detach(id, mailbox.attachments(id)[0]?.id ?? '')
+  mailbox.attach(id, { name: 'offer.txt', content: 'Sign by Friday' })
+  await new Promise<void>((resume) => clock.after(5 * 60_000, resume))
+  await sync()
+  expect(db.prepare('SELECT filename FROM message_attachment').pluck().all()).toEqual(['offer.txt'])
+  expect(judged()).toHaveLength(1)
+})
+
 describe('the user’s own mail that comes back from a list is theirs', () => {
   const party = {
     conversationId: 'party',
@@ -204,6 +248,16 @@ describe('the user’s own mail that comes back from a list is theirs', () => {
     await sync()
     expect(judged()).toEqual([])
     expect(triage.queue()).toEqual([])
+  })
+
+  test('but not what somebody else wrote to them, though a copy of it lies under Sent', async () => {
+    const { mailbox, sync, authors } = await usedMailbox('microsoft')
+    const question = { ...party, from: COLLEAGUE, to: [mailbox.address, 'cem@elsewhere.example'] }
+    mailbox.add(question)
+    await sync()
+    mailbox.add({ ...question, folder: 'sentitems' })
+    await sync()
+    expect(authors()[0]).toEqual(['Bea Ortega', 0])
   })
 
   test('and then opens nothing again that the user has done meanwhile', async () => {

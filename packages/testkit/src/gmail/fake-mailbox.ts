@@ -212,6 +212,7 @@ function composed(mail: FakeMail, address: string): MimePart {
     From: mail.from ?? 'Bea Ortega <bea@elsewhere.example>',
     To: (mail.to ?? [address]).join(', '),
     Cc: mail.cc?.join(', '),
+    'Reply-To': mail.replyTo?.join(', '),
     Subject: mail.subject ?? 'Hello',
     'Message-ID': mail.internetMessageId ?? `<${randomUUID()}@elsewhere.example>`,
   }

@@ -143,6 +143,7 @@ export class FakeMailbox {
       from: recipient(mail.from ?? 'Bea Ortega <bea@elsewhere.example>'),
       toRecipients: (mail.to ?? [this.address]).map(recipient),
       ccRecipients: (mail.cc ?? []).map(recipient),
+      replyTo: (mail.replyTo ?? []).map(recipient),
       receivedDateTime: wholeSeconds(mail.receivedAt ?? this.#clock.now()),
       isRead: mail.isRead ?? false,
       isDraft: mail.folder === 'drafts',

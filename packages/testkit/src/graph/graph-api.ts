@@ -38,7 +38,10 @@ export class GraphApi {
       [id, id.toLowerCase()].includes('msgfolderroot') || id === this.#mailbox.wellKnown.get('msgfolderroot')
     if (isRoot && part === undefined) return this.#root(call)
     const folder = this.#mailbox.folder(id)
-    if (!folder) throw notFound(this.#mailbox.habits.namesMissingFolders ? 'ErrorFolderNotFound' : undefined)
+    if (!folder) {
+      const code = call.segments[4] === 'delta' ? 'ErrorSyncFolderNotFound' : 'ErrorFolderNotFound'
+      throw notFound(this.#mailbox.habits.namesMissingFolders ? code : undefined)
+    }
     if (part === undefined) return { status: 200, body: selected(call, this.#shownFolder(folder)) }
     if (part === 'childFolders') return this.#folderList(call, folder.id)
     return call.segments[4] === 'delta'
@@ -94,7 +97,7 @@ export class GraphApi {
   }
 
   #findMessage(call: GraphCall, id: string): GraphRecord {
-    const message = this.#mailbox.byId(id)
+    const message = call.method === 'GET' ? this.#mailbox.byId(id) : this.#mailbox.messages.get(id)
     if (message) return message
     const moving = [...this.#mailbox.messages.values()].find((each) => movingId(each) === id)
     if (!moving || isImmutable(call)) throw notFound()

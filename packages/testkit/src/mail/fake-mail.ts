@@ -13,6 +13,7 @@ export interface FakeMail {
   readonly from?: string
   readonly to?: readonly string[]
   readonly cc?: readonly string[]
+  readonly replyTo?: readonly string[]
   readonly html?: string
   /** The body of a mail without HTML. */
   readonly text?: string

@@ -69,6 +69,7 @@ test('a thread is named after its newest mail, whichever is stored last', () => 
   expect(named('Lunch on Thursday?', 2)).toBe('Contract for hall 2')
   expect(named('Contract for hall 2 ends on Friday', 5)).toBe('Contract for hall 2 ends on Friday')
   expect(named(undefined, 6)).toBe('Contract for hall 2 ends on Friday')
+  expect(named('', 7)).toBe('Contract for hall 2 ends on Friday') // as Outlook gives none
 })
 
 test('a message that left the mailbox is gone, and comes back without calling the agents', () => {
@@ -154,6 +155,13 @@ test('a message whose conversation id changed stays in its thread, and leaves no
   mirror.upsertMessages([sighted('r1', 'c-new', { bodyText: 'Moved to a new one' })])
   mirror.upsertMessages([sighted('r1', 'c2', { bodyText: 'Moved to a known one' })])
   expect(threads()).toEqual([['Moved to a known one'], ['Of another thread']])
+})
+
+test('an answer that got another subject leaves its conversation, which keeps its thread', () => {
+  mirror.upsertMessages([sighted('r1', 'c1'), sighted('r2', 'c1', { bodyText: 'A draft' })])
+  mirror.upsertMessages([sighted('r2', 'c-new', { bodyText: 'The answer' })])
+  mirror.upsertMessages([sighted('r3', 'c1', { bodyText: 'And on Monday?' })])
+  expect(threads()).toEqual([['The offer', 'The answer', 'And on Monday?']])
 })
 
 test('what a later sighting leaves out stays, unless leaving it out says that it is gone', () => {

@@ -26,7 +26,7 @@ export class MailMirror {
       const prepare = preparedOnce(this.#db)
       const places = new MessagePlaces(prepare)
       const current = askedAt ? messages.filter((message) => !this.#hasHeardSince(askedAt, message)) : messages
-      const placed = current.map((message) => places.place(withShortSubject(message)))
+      const placed = current.map((message) => places.place(withShortSubject(message), askedAt !== undefined))
       new MessageWriter(prepare).write(placed)
       this.#recount(placed.map(({ threadId }) => threadId))
       const own = this.#recogniseOwn(placed.map(({ messageId }) => messageId))
@@ -190,6 +190,11 @@ export class MailMirror {
                   AND copy.received_at BETWEEN date(stored.received_at, '-7 days') AND date(stored.received_at, '+7 days')
                   AND copy.is_from_me <> stored.is_from_me AND lower(copy.from_address) = lower(stored.from_address)
                   AND copy.internet_message_id = stored.internet_message_id
+           -- Mail to the user that somebody has copied to Sent is still its sender's.
+           JOIN message AS received ON received.rowid = iif(stored.is_from_me, copy.rowid, stored.rowid)
+           JOIN account ON account.id = received.account_id
+          WHERE lower(received.from_address) = lower(account.email)
+             OR instr(lower(received.to_json || received.cc_json), '"' || lower(account.email) || '"') = 0
        )
       RETURNING id, thread_id
     `)

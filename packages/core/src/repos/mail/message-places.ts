@@ -42,8 +42,8 @@ export class MessagePlaces {
     this.#prepare = prepare
   }
 
-  /** The thread is in the store afterwards, the message need not be. */
-  place(message: MessageInput): PlacedMessage {
+  /** `isFound`: a window has looked for it. The thread is in the store afterwards, the message need not be. */
+  place(message: MessageInput, isFound: boolean): PlacedMessage {
     const byId = this.#placed.get(idKey(message)) ?? this.#storedById(message)
     const placedCopies = this.#placedCopies.get(copyKey(message)) ?? []
     const copies = byId ? [] : this.#storedCopies(message).filter(({ id }) => !placedCopies.includes(id))
@@ -52,14 +52,14 @@ export class MessagePlaces {
     const threadId = known?.thread_id ?? this.#threadOfConversation(message)
     const messageId = known?.id ?? (message.providerMessageId === undefined ? message.id : randomUUIDv7())
     const attachmentText = message.attachmentText ?? known?.attachment_text ?? null
-    this.#writeThread(threadId, message)
+    this.#writeThread(threadId, messageId, message)
     this.#placed.set(idKey(message), { id: messageId, thread_id: threadId, attachment_text: attachmentText })
     this.#placedCopies.set(copyKey(message), [...placedCopies, messageId])
 
     const isSecondCopy = copies.length + placedCopies.length > 0
     const isNews =
       !message.isFromMe &&
-      (known ? attachmentText !== known.attachment_text : !isSecondCopy && !this.#isOld(threadId, message))
+      (known ? attachmentText !== known.attachment_text : !isSecondCopy && !this.#isOld(threadId, message, isFound))
     return { message, messageId, threadId, isNews }
   }
 
@@ -102,16 +102,28 @@ export class MessagePlaces {
     return thread.get(accountId, providerThreadId)?.thread_id ?? randomUUIDv7()
   }
 
-  /** Others have written since, and that was here first: a search or another folder has brought this one late. */
-  #isOld(threadId: string, { receivedAt }: MessageInput): boolean {
+  /**
+   * Others have written since, and that was here first: a search, or a folder that nobody had read, has brought this one late.
+   * What else comes is new, whatever its date: it may have lain in Junk, or a wrong clock has dated the one before it.
+   */
+  #isOld(threadId: string, { accountId, folderId, receivedAt }: MessageInput, isFound: boolean): boolean {
     const newest = this.#prepare<{ received_at: string }>(`
       SELECT received_at FROM message WHERE thread_id = ? AND is_from_me = 0 ORDER BY received_at DESC LIMIT 1
     `)
-    return Date.parse(newest.get(threadId)?.received_at ?? '') - Date.parse(receivedAt) > OUT_OF_ORDER_MS
+    const laterMs = Date.parse(newest.get(threadId)?.received_at ?? '') - Date.parse(receivedAt)
+    if (!(laterMs > OUT_OF_ORDER_MS)) return false
+    // Of Gmail only the newest mail is ever read whole, and then what happens.
+    const followed = this.#prepare(`
+      SELECT 1 FROM account WHERE id = @accountId AND provider = 'google' AND NOT @isFound
+      UNION ALL
+      SELECT 1 FROM mail_page_cursor JOIN mail_location AS location ON location.id = location_id
+       WHERE location.account_id = @accountId AND location.remote_id = @folderId AND exhausted = 1
+    `)
+    return followed.get({ accountId, folderId: folderId ?? null, isFound: isFound ? 1 : 0 }) === undefined
   }
 
   /** It is named after its newest mail that has a subject, in whatever order they come. */
-  #writeThread(threadId: string, message: MessageInput): void {
+  #writeThread(threadId: string, messageId: string, message: MessageInput): void {
     const writeThread = this.#prepare(`
       INSERT INTO thread (id, account_id, subject, last_message_at)
       VALUES (?, ?, ?, ?)
@@ -121,15 +133,17 @@ export class MessagePlaces {
                             ELSE coalesce(subject, excluded.subject) END,
              last_message_at = max(coalesce(last_message_at, ''), excluded.last_message_at)
     `)
-    writeThread.run(threadId, message.accountId, message.subject ?? null, message.receivedAt)
-    // A conversation keeps the thread that it has. One that has none gets the thread of its first message.
+    writeThread.run(threadId, message.accountId, message.subject || null, message.receivedAt)
+    // A conversation keeps the thread that it has. One that has none gets the thread of its first message, unless others are
+    // there: an answer leaves its conversation when the user gives it another subject.
     const writeIdentity = this.#prepare(`
       INSERT INTO provider_thread_identity (thread_id, account_id, remote_id)
       VALUES (?, ?, ?)
       ON CONFLICT (account_id, remote_id) DO NOTHING
       ON CONFLICT (thread_id, account_id) DO UPDATE SET remote_id = excluded.remote_id
+        WHERE NOT EXISTS (SELECT 1 FROM message WHERE thread_id = excluded.thread_id AND id <> ? AND deleted_at IS NULL)
     `)
-    writeIdentity.run(threadId, message.accountId, message.providerThreadId ?? message.threadId)
+    writeIdentity.run(threadId, message.accountId, message.providerThreadId ?? message.threadId, messageId)
   }
 }
 
