@@ -74,13 +74,9 @@ export function boot(outside: Outside): Services {
   const db = openMailStore(secrets.storeDbPath(), storeKey)
   const journal = openJournal(db)
   const alerts = alertServices(db, outside, secrets.remoteNotificationCredentialStore())
-  const agentWork = agentServices(db, journal, outside, {
-    jevKey: secrets.jevCredentialStore(),
-    alerts,
-    syncState: () => services.session.syncState,
-  })
   const onNews = () => drainInBackground(services, 'sync')
   const session = new MailboxSession({ outside, secrets, db, journal, onNews })
+  const agentWork = agentServices(db, journal, outside, { jevKey: secrets.jevCredentialStore(), alerts, session })
   const isOnline = () => desktop.isOnline()
   const compose = new ComposeRepo(db)
   const drafts = new DraftRepo(db)

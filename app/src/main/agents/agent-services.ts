@@ -5,7 +5,6 @@ import type { Journal } from '@tolvane/core/journal.ts'
 import { SettingsRepo } from '@tolvane/core/repos/settings/settings.ts'
 import type { SecretStore } from '@tolvane/core/secret-store.ts'
 import { ProviderRegistry } from '@tolvane/providers/model-routes.ts'
-import type { SyncState } from '#shared/views/connection.ts'
 import type { AlertServices } from '../alerts/alert-services.ts'
 import { loadRouting } from '../configuration/routing-files.ts'
 import type { Outside } from '../outside.ts'
@@ -14,7 +13,7 @@ import type { DailyJob } from './daily-job.ts'
 import { IncidentRetries } from './incident-retries.ts'
 import { JevConnection } from './jev-connection.ts'
 import { routesWithJev } from './jev-routes.ts'
-import { morningBrief } from './morning-brief.ts'
+import { type MorningBriefOptions, morningBrief } from './morning-brief.ts'
 import { Proposals } from './proposals/proposals.ts'
 import { type ProviderCheck, sharedProviderCheck, syntheticBriefProviderCheck } from './provider-checks.ts'
 import { stageRoutes } from './stage-routes.ts'
@@ -37,8 +36,7 @@ export interface AgentServices {
 export interface AgentNeeds {
   readonly jevKey: SecretStore
   readonly alerts: AlertServices
-  /** Of the connected mailbox. */
-  readonly syncState: () => SyncState
+  readonly session: MorningBriefOptions['session']
 }
 
 /**
@@ -49,7 +47,7 @@ export function agentServices(
   db: Db,
   journal: Journal,
   outside: Outside,
-  { jevKey, alerts, syncState }: AgentNeeds,
+  { jevKey, alerts, session }: AgentNeeds,
 ): AgentServices {
   const { desktop, clock, adapters, fetch } = outside
   const providers = new ProviderRegistry({ routing: loadRouting(desktop), adapters })
@@ -64,7 +62,7 @@ export function agentServices(
   const briefer = new Briefer({ db, journal, provider, profile })
   return {
     briefer,
-    briefJob: morningBrief({ db, runner, briefer, provider, clock, isOnline, syncState, alerts }),
+    briefJob: morningBrief({ db, runner, briefer, provider, clock, isOnline, session, alerts }),
     checkBriefProvider: sharedProviderCheck(syntheticBriefProviderCheck),
     checkProvider,
     jev,

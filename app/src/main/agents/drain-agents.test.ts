@@ -33,6 +33,21 @@ test('an agent that is set to Manual begins no further pass', async () => {
   expect(services.triage.counts().all).toBe(25)
 })
 
+test('a drain that meets a long sync leaves alone what that brings', async () => {
+  const { services, receive, route } = agentsApp()
+  receive(...mails(60))
+  const answer = Promise.withResolvers<void>()
+  route.next(answer.promise)
+  const drain = drainAgents(services, 'sync')
+  await expect.poll(() => route.requests).toHaveLength(1)
+  vi.spyOn(services.session, 'isWhole', 'get').mockReturnValue(false)
+  const called = vi.spyOn(services.session, 'callAgents')
+  answer.resolve()
+  await drain
+  expect(services.triage.counts().all).toBe(25)
+  expect(called).toHaveBeenCalled() // with the end of the sync
+})
+
 test('the user hears once of what was judged before the application ended', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const app = agentsApp()

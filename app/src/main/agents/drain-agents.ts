@@ -3,6 +3,7 @@ import type { Db } from '@tolvane/core/db/store.ts'
 import { loggableError } from '@tolvane/core/failure-text.ts'
 import { AgentRepo } from '@tolvane/core/repos/agents/agents.ts'
 import type { AlertServices } from '../alerts/alert-services.ts'
+import type { MailboxSession } from '../session/mailbox-session.ts'
 import type { AgentRunner } from './agent-runner.ts'
 import { type DrainResult, drainQueue } from './drain-queue.ts'
 import type { Trigger } from './live-runs.ts'
@@ -13,6 +14,7 @@ export interface DrainServices {
   readonly db: Db
   readonly runner: AgentRunner
   readonly notifyReviewed: AlertServices['notifyReviewed']
+  readonly session: Pick<MailboxSession, 'isWhole' | 'callAgents'>
 }
 
 type Unattended = Exclude<Trigger, 'you'>
@@ -39,7 +41,7 @@ async function review(services: DrainServices, trigger: Unattended): Promise<voi
 
 /** Gives all that the agent got through. */
 async function drain<Name extends AgentName>(
-  { db, runner }: DrainServices,
+  { db, runner, session }: DrainServices,
   name: Name,
   trigger: Unattended,
 ): Promise<readonly OutcomeOf<Name>[]> {
@@ -47,7 +49,12 @@ async function drain<Name extends AgentName>(
   const isManual = () => new AgentRepo(db).get(name)?.runsAutomatically === 0 // the user may switch it at any time
   const { passSize, drained, queue, unaskedQueue = queue } = QUEUE_AGENTS[name]
   const result = await drainQueue({
-    next: () => (!db.open || isManual() ? [] : unaskedQueue(db, passSize).map(({ id }) => id)),
+    next() {
+      const waiting = !db.open || isManual() ? [] : unaskedQueue(db, passSize)
+      if (waiting.length === 0 || session.isWhole) return waiting.map(({ id }) => id)
+      session.callAgents() // a long drain can meet a sync that has a whole weekend to read
+      return []
+    },
     pass: (ids) => runner.run(name, ids, { trigger }),
     maxPasses: drained ? undefined : 1,
   })
@@ -57,12 +64,23 @@ async function drain<Name extends AgentName>(
 
 /**
  * For mail that nobody has judged: before a start, before there was a model, or while the Reviewer was busy. Without any
- * there is no reason to ask once more about what was declined.
+ * there is no reason to ask once more about what was declined. While a sync reads, it waits for the end of that.
  */
 export async function drainWaitingMail(services: DrainServices, trigger: 'sync' | 'startup'): Promise<void> {
-  const { db, notifyReviewed } = services
-  if (db.open && QUEUE_AGENTS.reviewer.queueSize(db) > 0) await drainInBackground(services, trigger)
+  const { db, notifyReviewed, session } = services
+  const isWaiting = db.open && waitingWork(db) > 0
+  if (isWaiting && session.isWhole) await drainInBackground(services, trigger)
+  else if (isWaiting) session.callAgents()
   else notifyReviewed([]) // the last process may have judged all and told of nothing
+}
+
+/** What waits for the agents that run by themselves. The Chaser's work comes with the day, and not with mail. */
+export function waitingWork(db: Db): number {
+  const agents = new AgentRepo(db)
+  const automatic = AGENT_NAMES.filter(
+    (name) => QUEUE_AGENTS[name].drained && agents.get(name)?.runsAutomatically !== 0,
+  )
+  return automatic.reduce((total, name) => total + QUEUE_AGENTS[name].queueSize(db), 0)
 }
 
 /** No one waits for it: the next drain takes up what remains. */

@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import { FakeClock } from '@tolvane/testkit/fake-clock.ts'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { drainInBackground } from './drain-agents.ts'
 import { judgeLater } from './judge-later.ts'
 import { agentsApp } from './testing/agents-app.ts'
@@ -32,4 +32,21 @@ test('mail that could not be judged waits for no other mail, and what fails for 
   await minutes(12 * 60)
   expect(route.requests.length - before).toBeGreaterThan(5)
   expect(route.requests.length - before).toBeLessThan(30)
+})
+
+test('while a sync still reads, the user’s own answers may be missing, so the agents wait for its end', async () => {
+  const clock = new FakeClock()
+  const { services, receive } = agentsApp({ clock })
+  const state = vi.spyOn(services.session, 'isWhole', 'get').mockReturnValue(false)
+  const look = async () => {
+    await clock.advance(5 * 60_000)
+    for (let ticks = 0; ticks < 20 || services.runner.activity().length > 0; ticks++) await setImmediate()
+  }
+  judgeLater(services, clock)
+  receive('mail 1')
+  await look()
+  expect(services.triage.counts().all).toBe(0)
+  state.mockRestore()
+  await look()
+  expect(services.triage.counts().all).toBe(1)
 })

@@ -78,8 +78,17 @@ test('the brief of a laptop that slept waits for the mail of the night', async (
   await minutes(2) // the sync fails for too long
   await expect.poll(briefs).toBe(2)
 
+  sync.running = true // and has ten days to read
+  await wake()
+  const judging = vi.spyOn(runner, 'run')
+  await minutes(30)
+  expect(judging).not.toHaveBeenCalled()
+  Object.assign(sync, { running: false, lastSyncAt: clock.now().toISOString() })
+  await minutes(1)
+  await expect.poll(briefs).toBe(3)
+
   sync.requiresReconnect = true
   await wake()
-  await expect.poll(briefs).toBe(3)
+  await expect.poll(briefs).toBe(4)
   expect(syncState).toHaveBeenCalled()
 })

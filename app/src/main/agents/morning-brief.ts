@@ -5,8 +5,8 @@ import type { Db } from '@tolvane/core/db/store.ts'
 import { loggableError } from '@tolvane/core/failure-text.ts'
 import type { ProviderAdapter } from '@tolvane/providers/provider.ts'
 import { BRIEF_TIME } from '#shared/daily-times.ts'
-import type { SyncState } from '#shared/views/connection.ts'
 import type { AlertServices } from '../alerts/alert-services.ts'
+import type { MailboxSession } from '../session/mailbox-session.ts'
 import type { AgentRunner } from './agent-runner.ts'
 import { DailyJob, LOOK_EVERY_MS } from './daily-job.ts'
 import { drainAgents } from './drain-agents.ts'
@@ -19,7 +19,8 @@ export interface MorningBriefOptions {
   readonly provider: ProviderAdapter
   readonly clock: Clock
   readonly isOnline: () => boolean
-  readonly syncState: () => SyncState
+  /** How far the mail is here, and nothing by which it could be changed. */
+  readonly session: Pick<MailboxSession, 'syncState' | 'isWhole' | 'callAgents'>
   readonly alerts: AlertServices
 }
 
@@ -29,7 +30,7 @@ const RETRY_MS = 15 * 60_000
 
 /** Each morning the agents first catch up, so that the brief tells of all the mail of the night. */
 export function morningBrief(options: MorningBriefOptions): DailyJob {
-  const { db, runner, briefer, provider, clock, alerts } = options
+  const { db, runner, briefer, provider, clock, session, alerts } = options
   const { notifyReviewed, remoteAlerts } = alerts
   /** Gives why there is none, or nothing. */
   const write = async (dueAt: Date): Promise<string | undefined> => {
@@ -48,7 +49,7 @@ export function morningBrief(options: MorningBriefOptions): DailyJob {
     isReady: nightMailWait(options),
     async run(dueAt) {
       for (let triesLeft = MOST_TRIES; db.open && triesLeft > 0; triesLeft--) {
-        await drainAgents({ db, runner, notifyReviewed }, 'brief')
+        if (session.isWhole) await drainAgents({ db, runner, notifyReviewed, session }, 'brief')
         const failure = await write(dueAt).catch(loggableError)
         if (!failure) return
         console.warn(`[brief] not written: ${failure}`)
@@ -63,12 +64,14 @@ export function morningBrief(options: MorningBriefOptions): DailyJob {
 
 /** A sync that fails, or a review without end, must not cost the user the brief. */
 const LONGEST_WAIT_MS = 15 * 60_000
+/** After a long absence one may read for longer than that. */
+const LONGEST_SYNC_MS = 60 * 60_000
 
 /**
  * Says at each look whether the mail of the night is in and judged. On a machine that slept it is yet to come: the network
  * takes a while, then the sync, then the Reviewer.
  */
-function nightMailWait({ clock, isOnline, syncState, runner }: MorningBriefOptions): (dueAt: Date) => boolean {
+function nightMailWait({ clock, isOnline, session, runner }: MorningBriefOptions): (dueAt: Date) => boolean {
   let onlineSince: number | null = null
   let lastLook = 0
   return (dueAt) => {
@@ -78,9 +81,10 @@ function nightMailWait({ clock, isOnline, syncState, runner }: MorningBriefOptio
     if (!isOnline()) onlineSince = null
     else if (onlineSince === null || hasSlept) onlineSince = now
     if (onlineSince === null) return false
-    const { requiresReconnect, intervalMs, lastSyncAt } = syncState()
+    const { running, requiresReconnect, intervalMs, lastSyncAt } = session.syncState
     const bringsMail = intervalMs > 0 && !requiresReconnect
     const isIn = !bringsMail || Date.parse(lastSyncAt ?? '') >= dueAt.getTime()
-    return (isIn && !runner.isRunning('reviewer')) || now - onlineSince >= LONGEST_WAIT_MS
+    if (isIn && !running && !runner.isRunning('reviewer')) return true
+    return now - onlineSince >= (running ? LONGEST_SYNC_MS : LONGEST_WAIT_MS)
   }
 }

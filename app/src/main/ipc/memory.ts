@@ -7,12 +7,13 @@ import { LimitExhaustedError } from '@tolvane/providers/provider-errors.ts'
 import type { MemoryCalls } from '#shared/bridge.ts'
 import type { BackfillState, MemoryItem } from '#shared/views/memory.ts'
 import type { Services } from '../boot.ts'
+import { OWN_MAIL_TO_COME } from '../session/mailbox-session.ts'
 import { asId, asText, refuse } from './arguments.ts'
 import { clampLimit } from './bounds.ts'
 import type { Handlers } from './handlers.ts'
 
 export function memoryHandlers(services: Services): Handlers<MemoryCalls> {
-  const { memory, briefer, learner, providers } = services
+  const { memory, briefer, learner, providers, session } = services
   const backfill = (state: LearnState) => toBackfillState(state, services)
   return {
     memoryCounts: () => memory.counts(),
@@ -53,7 +54,10 @@ export function memoryHandlers(services: Services): Handlers<MemoryCalls> {
     },
 
     backfillState: async () => backfill(await learner.poll()),
-    startBackfill: async () => backfill(await learner.start()),
+    startBackfill: async () => {
+      if (session.lacksOwnMail) refuse(OWN_MAIL_TO_COME) // it reads what is there, once and for good
+      return backfill(await learner.start())
+    },
     resumeBackfill: () => backfill(learner.resume()),
     cancelBackfill: async () => backfill(await learner.cancel()),
   }

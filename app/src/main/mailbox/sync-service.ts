@@ -30,7 +30,7 @@ export interface SyncServiceOptions {
   readonly journal: Journal
   /** Told about every pass that succeeded. */
   readonly onReport?: (report: SyncReport) => void
-  /** Told after a pass that brought something for the agents to read, also when it failed later on. */
+  /** Told after a pass that brought something for the agents to read, also when it failed later on. See `isWhole`. */
   readonly onNews?: () => void
   readonly onError?: (failure: unknown) => void
   readonly intervalMs?: number
@@ -54,6 +54,7 @@ export class SyncService {
   #lastError: string | undefined
   #requiresReconnect = false
   #hasNews = false
+  #failuresInRow = 0
 
   constructor(options: SyncServiceOptions) {
     this.#options = options
@@ -72,6 +73,31 @@ export class SyncService {
       requiresReconnect: this.#requiresReconnect,
       intervalMs: this.#intervalMs,
     }
+  }
+
+  /** Whether the user's own mail has still to come in, for the first time or anew. That can take many passes. */
+  get lacksOwnMail(): boolean {
+    const account = this.#accounts.primary()
+    if (!account) return false
+    const { source } = this.#options
+    if (source.cursorScope === 'account') return source.isListing(account.sync_cursor || undefined)
+    return this.#accounts
+      .watchedFolders(account.id)
+      .some(({ well_known, delta_link }) => well_known === 'sentitems' && source.isListing(delta_link || undefined))
+  }
+
+  /**
+   * Whether the agents can judge by the mirror. While a pass reads, or where one was cut off, the user's own answers may be
+   * missing. After two failures in a row only a listing is waited for: what fails for good must not keep all mail unjudged.
+   */
+  get isWhole(): boolean {
+    const isFollowedByPass = this.#failuresInRow === 1 && !this.#requiresReconnect
+    return !this.#running && !isFollowedByPass && !this.lacksOwnMail
+  }
+
+  /** Something waits for the agents. `onNews` is told with the end of the pass that makes the mirror whole. */
+  tellOnceWhole(): void {
+    this.#hasNews = true
   }
 
   start(): void {
@@ -114,16 +140,19 @@ export class SyncService {
       const account = this.#accounts.primary()
       if (!account) return null
       const report = await inBackground(() => this.#pass(account, isAsked))
+      this.#failuresInRow = 0
       this.#options.onReport?.(report)
       return report
     } catch (error) {
+      this.#failuresInRow++
       this.#fail(error)
       return null
     } finally {
       this.#running = false
       this.#progress = undefined
-      if (this.#hasNews) this.#options.onNews?.()
+      const hasNews = this.#hasNews
       this.#hasNews = false
+      if (hasNews) this.#options.onNews?.()
     }
   }
 
@@ -143,7 +172,7 @@ export class SyncService {
     try {
       isCurrent = await this.#read(account, folders, tally, startedAt)
     } finally {
-      this.#hasNews = tally.news > 0
+      this.#hasNews ||= tally.news > 0
     }
     new ComposeRepo(db).purgeHydratedSentAttachments()
     const endedAt = this.#clock.now()

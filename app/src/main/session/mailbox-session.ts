@@ -20,7 +20,7 @@ export interface MailboxSessionOptions {
   readonly secrets: Secrets
   readonly db: Db
   readonly journal: Journal
-  /** Told after a sync that brought something for the agents to read. */
+  /** Told when there is something for the agents to read, and the mirror is whole. */
   readonly onNews: () => void
 }
 
@@ -30,6 +30,9 @@ interface OpenMailbox {
   readonly source: MailSource
   readonly sync: SyncService
 }
+
+/** Without the user's answers the agents would ask for what is long done, and learn from a part of the letters. */
+export const OWN_MAIL_TO_COME = 'Your sent mail is still coming in. Try again when the sync has ended.'
 
 const NO_SYNC: SyncState = { running: false, requiresReconnect: false, intervalMs: 0 }
 
@@ -71,6 +74,22 @@ export class MailboxSession {
     if (!this.#accounts.primary()) return NO_SYNC
     // The mailbox came with a backup, say, and this machine has no client ids yet.
     return { ...NO_SYNC, requiresReconnect: true, lastError: this.#missingConfig().message }
+  }
+
+  get lacksOwnMail(): boolean {
+    return this.#mailbox?.sync.lacksOwnMail ?? false
+  }
+
+  /** Whether the agents can judge by the mirror. */
+  get isWhole(): boolean {
+    return this.#mailbox?.sync.isWhole ?? true
+  }
+
+  /** Lets the agents begin, if need be with the end of the pass that makes the mirror whole. */
+  callAgents(): void {
+    if (!this.#options.db.open) return
+    if (this.isWhole) this.#options.onNews()
+    else this.#mailbox?.sync.tellOnceWhole()
   }
 
   /** The first pass begins at once. Without a mailbox it waits for the user to connect one. */
@@ -180,7 +199,7 @@ export class MailboxSession {
   }
 
   #openMailbox(): OpenMailbox | null {
-    const { db, journal, outside, onNews } = this.#options
+    const { db, journal, outside } = this.#options
     const clients = this.#clients
     if (!clients.auth && !clients.google) {
       console.debug(
@@ -196,7 +215,7 @@ export class MailboxSession {
       journal,
       clock: outside.clock,
       onReport: (report) => this.#hear(report),
-      onNews,
+      onNews: () => this.callAgents(), // another mailbox may have taken its place
       onError(error) {
         if (db.open) console.error('[sync] failed:', error) // else it was cut off by the end of the application
       },
