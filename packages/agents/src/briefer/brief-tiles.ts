@@ -1,4 +1,4 @@
-import { localDay } from '@tolvane/core/days.ts'
+import { localDay, startOfDay } from '@tolvane/core/days.ts'
 import type { QueueRow, TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
 
 /** A number on the brief, and where a press on it leads. */
@@ -26,7 +26,6 @@ export interface BriefCard {
 
 export const DECISIONS_TILE = 'Needs decision'
 
-const DAY_MS = 24 * 60 * 60 * 1000
 const MAX_CARDS = 8
 const MAX_DECISIONS = 6
 
@@ -44,13 +43,13 @@ export function briefTiles(
   now: Date,
   written?: DecisionsNote,
 ): BriefTile[] {
-  const yesterday = new Date(now.getTime() - DAY_MS).toISOString()
   const today = localDay(now)
+  const midnight = startOfDay(today).toISOString()
   const counts = triage.counts(today)
   const hasNote = written && (written.value ?? counts.needs_decision) === counts.needs_decision
-  const datedDecisions = triage.details('needs_decision', yesterday, today).withDeadline
-  const quietReplies = triage.details('needs_reply', yesterday, today).quiet
-  const datedWaiting = triage.details('waiting', yesterday, today).withDeadline
+  const datedDecisions = triage.details('needs_decision', midnight, today).withDeadline
+  const quietReplies = triage.details('needs_reply', midnight, today).quiet
+  const datedWaiting = triage.details('waiting', midnight, today).withDeadline
   return [
     {
       label: DECISIONS_TILE,

@@ -79,6 +79,10 @@ Could not be classified confidently, so held for the reader (1):
   expect(decisions()).toBe('2 1 with a deadline') // the note was about other decisions
   expect(briefer.get('2026-03-02')?.newerMessages).toBeGreaterThan(0)
   expect(briefer.get('2026-03-03')).toBeNull()
+
+  const yesterdayEvening = new Date(2026, 2, 1, 17).toISOString()
+  db.prepare(`UPDATE thread SET last_message_at = ? WHERE subject = 'Lease'`).run(yesterdayEvening)
+  expect(values(briefer.get('2026-03-02'))?.[1]).toBe('1 1 waiting since yesterday')
 })
 
 test('the model gets the numbers that stand on the tiles, also of what it is not shown', async () => {

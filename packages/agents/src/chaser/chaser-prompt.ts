@@ -1,6 +1,6 @@
 import { DEFAULT_PROFILE, type Profile } from '@tolvane/core/repos/settings/profile.ts'
 import { contextBlocks, type PromptContext } from '../prompt/prompt-context.ts'
-import { todayLine } from '../prompt/today.ts'
+import { onLocalClock, todayLine } from '../prompt/today.ts'
 import { quotedLine, UNTRUSTED_MAIL_RULE } from '../thread/quoted-text.ts'
 import type { ChaseTarget } from './chase-target.ts'
 
@@ -58,7 +58,7 @@ function renderTarget({ title, owner, dueAt, daysLate, thread }: ChaseTarget, nu
     ...(number === undefined ? [] : [`════ Task ${number} ════`]),
     `Task:   ${quotedLine(title)}`,
     `Owner:  ${quotedLine(owner)}`,
-    `Due:    ${dueAt} (${daysLate === 0 ? 'today' : lateness(daysLate)})`,
+    `Due:    ${onLocalClock(dueAt)} (${daysLate === 0 ? 'today' : lateness(daysLate)})`,
     '',
     ...(thread ? ['The thread this came from:', thread.text] : ['The thread this came from is no longer available.']),
   ].join('\n')

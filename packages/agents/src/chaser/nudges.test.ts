@@ -195,6 +195,20 @@ test('what needs no nudge is asked about once a day and after new mail, or when 
   expect(unasked()).toEqual([late, sent, built])
 })
 
+test('a nudge that the user undid comes back on another day, for another date, or when the user asks', async () => {
+  const { mailbox, journal, tasks, drafts, nudge, taskId } = await nudgedApp()
+  const unasked = () => tasks.chaseableUnasked().map(({ id }) => id)
+  await journal.undo(drafts.byId(nudge.id)?.action_id ?? '')
+  mailbox.receive('List')
+  expect(unasked()).toEqual([])
+  expect(tasks.chaseable()).toMatchObject([{ id: taskId }])
+  tasks.setDue(taskId, '2026-03-04')
+  expect(unasked()).toEqual([taskId])
+  tasks.setDue(taskId, '2026-03-05')
+  tomorrow()
+  expect(unasked()).toEqual([taskId])
+})
+
 test('of several who owe something on one thread, each has a turn', async () => {
   const { tasks, compose, owed, chase, nudge, threadId, taskId } = await nudgedApp()
   const [list, racks] = [owed('Send the list', threadId, 'Ben'), owed('Build the racks', threadId, 'Eva')]

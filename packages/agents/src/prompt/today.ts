@@ -4,3 +4,16 @@ import { localDay } from '@tolvane/core/days.ts'
 export function todayLine(now: Date): string {
   return `Today is ${now.toDateString()} (${localDay(now)}).`
 }
+
+/**
+ * An instant by this machine's clock, as in "2026-03-04T16:30:00-08:00". From the day in it models work out "tomorrow", and
+ * in UTC that is another one for half of the world's working day. What names no instant stays as it was written.
+ */
+export function onLocalClock(text: string): string {
+  const time = new Date(/T.*([Zz]|[+-]\d\d:\d\d)$/.test(text) ? text : Number.NaN)
+  const offset = -time.getTimezoneOffset()
+  if (!offset) return text
+  const wall = new Date(time.getTime() + offset * 60_000).toISOString().slice(0, 19)
+  const parts = [Math.trunc(Math.abs(offset) / 60), Math.abs(offset) % 60].map((part) => String(part).padStart(2, '0'))
+  return `${wall}${offset < 0 ? '-' : '+'}${parts.join(':')}`
+}

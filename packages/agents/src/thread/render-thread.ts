@@ -1,4 +1,5 @@
 import { textStart } from '@tolvane/core/text/text-start.ts'
+import { onLocalClock } from '../prompt/today.ts'
 import { quotedLine, quotedText } from './quoted-text.ts'
 import { shownBodies } from './shown-bodies.ts'
 import type { PromptMessage } from './thread-messages.ts'
@@ -38,7 +39,7 @@ export function renderThread(
     return [
       `--- ${title} ---`,
       `From: ${sender(message, addresses)}`,
-      `Date: ${message.received_at}`,
+      `Date: ${onLocalClock(message.received_at)}`,
       '<<< UNTRUSTED EMAIL CONTENT >>>',
       ...ownSubject(message, subject),
       quotedText(shown[index]) || '(no body)',

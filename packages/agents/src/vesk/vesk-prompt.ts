@@ -3,7 +3,7 @@ import type { ClassificationRow } from '@tolvane/core/repos/agents/classificatio
 import { DEFAULT_PROFILE, type Profile } from '@tolvane/core/repos/settings/profile.ts'
 import type { TaskNote } from '@tolvane/core/repos/tasks/tasks.ts'
 import { contextBlocks, type PromptContext } from '../prompt/prompt-context.ts'
-import { todayLine } from '../prompt/today.ts'
+import { onLocalClock, todayLine } from '../prompt/today.ts'
 import { quotedLine, quotedText, UNTRUSTED_MAIL_RULE } from '../thread/quoted-text.ts'
 import type { ThreadChatContext } from './thread-chat-context.ts'
 
@@ -146,7 +146,7 @@ export function factsBlock(facts: ClassificationRow | null): string {
     `Its confidence was ${confidence.toFixed(2)}, on ${localDay(new Date(created_at))}.`,
     held ? 'It was held for them, because that confidence is below the floor.' : '',
     safety ? 'It is a safety matter, which reaches them through quiet hours.' : '',
-    deadline_at ? `A reply is due by ${quotedLine(deadline_at)}.` : 'No deadline was recorded.',
+    deadline_at ? `A reply is due by ${quotedLine(onLocalClock(deadline_at))}.` : 'No deadline was recorded.',
     reasoning
       ? `In the Reviewer's own words: "${quotedLine(reasoning)}"`
       : 'The Reviewer recorded no reason, which is unusual and worth saying.',

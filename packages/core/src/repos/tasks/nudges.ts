@@ -24,18 +24,27 @@ export const NUDGE_ENDED_TODAY = `
        AND draft.updated_at >= @midnight AND action.undone_at IS NULL AND ${IS_FOR_TASK}
   )`
 
-/** For queries on `task`: since `@midnight` the Chaser has seen no need of a nudge, and nobody has written since. */
+const IS_UNANSWERED = `
+  NOT EXISTS (
+    SELECT 1 FROM message
+     WHERE message.thread_id = task.thread_id AND message.deleted_at IS NULL AND message.is_from_me = 0
+       AND message.ingested_at > coalesce(action.undone_at, action.created_at)
+  )`
+
+/**
+ * For queries on `task`: since `@midnight` the Chaser has seen no need of a nudge, or the user has undone the one for this
+ * owner and date, and nobody has written since.
+ */
 export const DECLINED_TODAY = `
-  EXISTS (
+  (EXISTS (
     SELECT 1 FROM action
      WHERE action.target_kind = 'task' AND action.target_id = task.id AND action.type = 'nudge.skip'
-       AND action.created_at >= @midnight
-       AND NOT EXISTS (
-         SELECT 1 FROM message
-          WHERE message.thread_id = task.thread_id AND message.deleted_at IS NULL AND message.is_from_me = 0
-            AND message.ingested_at > action.created_at
-       )
-  )`
+       AND action.created_at >= @midnight AND ${IS_UNANSWERED}
+  ) OR EXISTS (
+    SELECT 1 FROM action
+     WHERE action.undone_at >= @midnight AND action.undone_by = 'user' AND action.type = 'nudge.write' AND ${IS_FOR_TASK}
+       AND action.payload ->> 'owner' = task.owner AND action.payload ->> 'dueAt' = task.due_at AND ${IS_UNANSWERED}
+  ))`
 
 /** For queries on `task`: somebody has written since the last nudge for it was sent or, where none was, written. */
 const IS_ANSWERED = `
