@@ -67,6 +67,18 @@ test('a closed thread that has been judged anew since stays where it was filed',
   expect(status()).toBe('awaiting_me')
 })
 
+test('new mail that has ended a snooze stays in sight, whatever snooze is undone', async () => {
+  const { services, tolvane } = openApp()
+  const { db, accounts, triage } = services
+  const accountId = accounts.connect({ email: 'me@tolvane.example' }).id
+  receive(db, { accountId, threadId: 't' })
+  await tolvane.snoozeThread('t', 'next-week')
+  const sooner = (await tolvane.snoozeThread('t', 'tomorrow')) ?? ''
+  receive(db, { accountId, threadId: 't', receivedAt: new Date().toISOString() })
+  await tolvane.undoAction(sooner)
+  expect(triage.isInFront('t')).toBe(true)
+})
+
 test('undoing the completion of a task that is open again changes nothing', async () => {
   const { services, tolvane } = openApp()
   const { tasks } = services

@@ -48,7 +48,9 @@ function undoHandlers(journal: Journal, db: Db): UndoHandlers {
     [ACTION_COMPLETE_THREAD]: ({ threadId, previousStatus }) => {
       if (triage.isCompleted(threadId)) triage.reopen(threadId, previousStatus) // else new mail has filed it anew
     },
-    [ACTION_SNOOZE_THREAD]: ({ threadId, previousSnoozedUntil }) => triage.setSnooze(threadId, previousSnoozedUntil),
+    [ACTION_SNOOZE_THREAD]: ({ threadId, previousSnoozedUntil }) => {
+      if (triage.isSnoozed(threadId)) triage.setSnooze(threadId, previousSnoozedUntil) // else new mail has brought it back
+    },
     [ACTION_HIDE_THREAD]: ({ threadId, previousHiddenAt }) => triage.setHidden(threadId, previousHiddenAt),
     [ACTION_MARK_UNREAD]: ({ threadId, previousMarkedUnreadAt }) =>
       triage.setMarkedUnread(threadId, previousMarkedUnreadAt),

@@ -78,8 +78,9 @@ export function withoutUnseen(
   return { ...conversation, messages: conversation.messages.filter((message) => !isUnseen(message)) }
 }
 
-/** For the Activity log. */
-export function summaryFor(action: LocalConversationAction, threadId: string): string {
+/** For the Activity log. `hasChanged` is false when the provider refused, or there was nothing to do. */
+export function summaryFor(action: LocalConversationAction, threadId: string, hasChanged: boolean): string {
+  if (!hasChanged) return `Changed nothing on conversation ${threadId} in the mailbox`
   switch (action.kind) {
     case 'set-read':
       return `Marked conversation ${threadId} ${action.read ? 'read' : 'unread'} in the mailbox`

@@ -140,7 +140,9 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
       operationIds: [expect.any(String)],
     })
     expect(connected.repo.operation(result.operationIds[0] ?? '')?.status).toBe('succeeded')
-    expect(new Journal(connected.db).recent(1)).toMatchObject([{ type: 'mailbox_mutation', has_side_effect: 0 }])
+    expect(new Journal(connected.db).recent(1)).toMatchObject([
+      { summary: `Changed nothing on conversation ${connected.threadId} in the mailbox`, has_side_effect: 0 },
+    ])
   })
 
   test('undo puts back the mark that only this machine knew, within ten seconds', async () => {

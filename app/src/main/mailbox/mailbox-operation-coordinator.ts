@@ -336,15 +336,16 @@ interface MailboxChange {
 /** The log only tells of it: a change of the mailbox is undone through its operation. */
 function recordChange(journal: Journal, { operationId, threadId, action, result }: MailboxChange): string {
   const { succeeded } = result
+  const hasChanged = succeeded.length > 0
   const failed = result.failed.map(({ messageId, error }) => ({ messageId, message: failureText(error) }))
   return journal.record({
     agent: 'system',
     type: 'mailbox_mutation',
     targetKind: 'thread',
     targetId: threadId,
-    summary: summaryFor(action, threadId),
+    summary: summaryFor(action, threadId, hasChanged),
     payload: { operationId, action, succeeded, failed },
-    hasSideEffect: succeeded.length > 0,
+    hasSideEffect: hasChanged,
     reversible: false,
   })
 }

@@ -17,12 +17,15 @@ export function deadlineEnd(deadline: string | null | undefined): Date | null {
   return deadline === day ? new Date(startOfDay(addDays(day, 1)).getTime() - 1) : new Date(deadline ?? '')
 }
 
-/** A deadline as short as it can be told. A day alone has no time of day: "today", "Thu", from a week on "Sep 9". */
+/**
+ * A deadline as short as it can be told. A day alone has no time of day: "today", "Thu", from a week on "Sep 9". One that is
+ * over says its date too: by its weekday it would be taken for one that is yet to come.
+ */
 export function formatDeadline(deadline: string, now: Date = new Date()): string {
-  const end = deadlineEnd(deadline)
-  if (end === null || deadline !== dueDay(deadline)) return formatWhen(end ? deadline : '', now)
-  const today = localDay(now)
-  if (deadline === today) return 'today'
-  const isNear = addDays(today, -WEEK_DAYS) < deadline && deadline < addDays(today, WEEK_DAYS)
-  return (isNear ? weekday : dayOfMonth).format(end)
+  const [day, today, end] = [dueDay(deadline), localDay(now), deadlineEnd(deadline)]
+  if (day === null || end === null) return formatWhen('', now)
+  if (day < today) return dayOfMonth.format(end)
+  if (day !== deadline) return formatWhen(deadline, now)
+  if (day === today) return 'today'
+  return (day < addDays(today, WEEK_DAYS) ? weekday : dayOfMonth).format(end)
 }

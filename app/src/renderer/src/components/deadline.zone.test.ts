@@ -29,8 +29,9 @@ describe.each(['America/New_York', 'Europe/Berlin', 'Australia/Brisbane'])('in %
     for (const hour of [0, 9, 13, 23]) {
       const now = new Date(2026, 7, 18, hour) // a Tuesday
       const said = told.map((deadline) => formatDeadline(deadline, now))
-      expect(said).toEqual(['today', 'Thu', 'Mon', 'Aug 25', 'Mon', '—'])
+      expect(said).toEqual(['today', 'Thu', 'Mon', 'Aug 25', 'Aug 17', '—']) // yesterday was a Monday, too
       expect(formatDeadline('2026-08-20T17:00', now)).toBe('Thu 17:00')
+      expect(formatDeadline('2026-08-17T17:00', now)).toBe('Aug 17')
       expect(formatDeadline('2026-08-25T09:00', now)).toBe('Aug 25') // "Tue 09:00" would be taken for today
     }
   })

@@ -27,8 +27,10 @@ export function rowKeeper(element: HTMLElement, scroller: Element, rows: string)
   }
   const hold = () => {
     const focused = rowAround(workedOn())
-    const isFocusedInView = focused && isInView(focused)
-    const row = isFocusedInView ? focused : rowAround(element.querySelector(`${rows}:hover`) ?? uppermost())
+    const pointed = element.querySelector(`${rows}:hover`)
+    const isLeftBehind = pointed && element.querySelector(':focus:not(:focus-visible)') // by a press of the mouse, which has gone on
+    const isFocusMeant = focused && isInView(focused) && !isLeftBehind
+    const row = isFocusMeant ? focused : rowAround(pointed ?? uppermost())
     held = row ? { row, top: offsetOf(row), scrollTop: scroller.scrollTop } : null
   }
 

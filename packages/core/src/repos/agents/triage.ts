@@ -178,6 +178,11 @@ export class TriageRepo {
     return { previousSnoozedUntil: thread.snoozed_until }
   }
 
+  /** Also on the day on which it comes back, and after. New mail ends it. */
+  isSnoozed(threadId: string): boolean {
+    return typeof this.#marks(threadId)?.snoozed_until === 'string'
+  }
+
   setSnooze(threadId: string, day: string | null): void {
     this.#db.prepare('UPDATE thread SET snoozed_until = ? WHERE id = ?').run(day, threadId)
   }

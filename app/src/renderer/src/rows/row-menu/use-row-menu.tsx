@@ -1,8 +1,9 @@
-import { type ReactNode, useEffect, useState } from 'react'
+import { type ReactNode, useEffect, useRef, useState } from 'react'
 import type { Undoable } from '#shared/bridge.ts'
 import { ContextMenu } from '../../components/context-menu/ContextMenu.tsx'
 import type { MenuAnchor } from '../../components/context-menu/menu-anchor.ts'
 import type { MenuItem } from '../../components/menu/menu-items.ts'
+import { useLatest } from '../../hooks/use-latest.ts'
 import { ipcErrorMessage } from '../../ipc-error-message.ts'
 import { useAgentActivity } from '../../window/agent-runs/use-agent-activity.ts'
 import { ProgressBar } from './ProgressBar.tsx'
@@ -41,7 +42,7 @@ export interface RowMenu {
   /** Says how such work ended. */
   readonly report: (text: string, action?: OutcomeAction) => void
   readonly busy: boolean
-  /** Closes a bar that offers Undo, and gives what it would have taken back: now the view does. */
+  /** Closes a bar that offers Undo, and gives what it and those before it would have taken back: now the view does. */
   readonly takeUndo: () => readonly string[]
   /** A bar of the runner is where a view would have its own. */
   readonly feedbackVisible: boolean
@@ -69,6 +70,9 @@ export function useRowMenu({ onChanged, label }: RowMenuOptions): RowMenu {
   const [menu, setMenu] = useState<{ readonly at: MenuAnchor; readonly items: readonly MenuItem[] } | null>(null)
   const [spells, setSpells] = useState<readonly Spell[]>([])
   const [result, setResult] = useState<RowMenuResult | null>(null)
+  const latestResult = useLatest(result)
+  /** What was offered by bars that have made way for others. */
+  const offeredBefore = useRef<readonly string[]>([])
   const busy = spells.length > 0
   const shown = spells.find(({ feedback }) => feedback === 'global') // the one that the user has waited for longest
   const activity = useAgentActivity(shown?.agent)
@@ -91,8 +95,13 @@ export function useRowMenu({ onChanged, label }: RowMenuOptions): RowMenu {
     }
   }
 
-  const run: RowMenu['run'] = (ids, what, describe, { feedback = 'global', explain } = {}) => {
+  const makeWay = () => {
+    offeredBefore.current = [...offeredBefore.current, ...(latestResult.current?.undo ?? [])]
     setResult(null)
+  }
+
+  const run: RowMenu['run'] = (ids, what, describe, { feedback = 'global', explain } = {}) => {
+    makeWay()
     return during({ feedback }, async () => {
       const outcome = await runRowActionsSequentially(ids, what, describe, explain)
       if (feedback === 'global') setResult(outcome)
@@ -101,7 +110,7 @@ export function useRowMenu({ onChanged, label }: RowMenuOptions): RowMenu {
   }
 
   const busyWhile: RowMenu['busyWhile'] = (work, options = {}) => {
-    setResult(null)
+    makeWay()
     return during(options, async (say) => {
       try {
         await work(say)
@@ -121,6 +130,11 @@ export function useRowMenu({ onChanged, label }: RowMenuOptions): RowMenu {
       }
     })
 
+  const dismiss = () => {
+    offeredBefore.current = []
+    setResult(null)
+  }
+
   const showsProgress = shown !== undefined && isLong && !result
   return {
     open: (at, items) => setMenu(items.length > 0 ? { at, items } : null),
@@ -129,18 +143,18 @@ export function useRowMenu({ onChanged, label }: RowMenuOptions): RowMenu {
     report: (text, action) => setResult({ state: 'success', text, undo: [], action }),
     busy,
     takeUndo() {
-      if (busy || !result || result.undo.length === 0) return []
-      setResult(null)
-      return result.undo
+      if (busy) return []
+      const offered = [...offeredBefore.current, ...(result?.undo ?? [])]
+      offeredBefore.current = []
+      if (result && result.undo.length > 0) setResult(null)
+      return offered
     },
     feedbackVisible: result !== null || showsProgress,
     overlays: (
       <>
         {menu && <ContextMenu {...menu} label={label} onClose={() => setMenu(null)} />}
         {showsProgress && <ProgressBar note={shown.note} startedAt={shown.startedAt} activity={activity} />}
-        {result && (
-          <ResultBar result={result} busy={busy} onUndo={() => undo(result.undo)} onDismiss={() => setResult(null)} />
-        )}
+        {result && <ResultBar result={result} busy={busy} onUndo={() => undo(result.undo)} onDismiss={dismiss} />}
       </>
     ),
   }

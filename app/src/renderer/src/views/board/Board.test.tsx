@@ -164,7 +164,7 @@ test('a window that stays open shows the new day by itself', async () => {
   }
   expect(await deadline(0)).toEqual(['due today', 'waiting'])
   const reads = bridge.calls('board').length
-  expect(await deadline(180_000)).toEqual(['due Mon', 'decision'])
+  expect(await deadline(180_000)).toEqual(['due Mar 2', 'decision'])
   expect(bridge.calls('board').length).toBe(reads + 1)
 })
 

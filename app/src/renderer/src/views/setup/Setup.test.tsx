@@ -219,6 +219,8 @@ test('a mistyped id can be corrected', async () => {
   const { sync } = system.connection
   system.connection = { ...system.connection, account: undefined, sync: { ...sync, requiresReconnect: false } }
   await open()
+  fake.hold('connectMailbox')
+  await click('Sign in') // a provider that doesn't know the id says so in the browser, and never comes back
   await click('Correct the ids')
   await click('Keep the ids')
   expect(steps()[1]).toBe('Sign in to Outlook')

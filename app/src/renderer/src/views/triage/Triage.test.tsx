@@ -229,6 +229,19 @@ test('u takes back what the menu of a row has done, too', async () => {
   expect(bridge.calls('undoAction')).toEqual(undone.map((id) => [id]))
 })
 
+test('u takes back what the menus of two rows have done, the last one first', async () => {
+  bridge.answers.completeThread = (threadId) => `closing ${threadId}`
+  bridge.answers.undoAction = () => {}
+  await open()
+  for (const subject of ['Offer', 'Visit']) {
+    fireEvent.contextMenu(row(subject))
+    fireEvent.click(screen.getByRole('menuitem', { name: 'Mark done' }))
+    await settle()
+  }
+  for (const step of [undo, undo, pause, undo]) await step()
+  expect(bridge.calls('undoAction')).toEqual([['closing Visit'], ['closing Offer'], ['action Price']])
+})
+
 test('what was done here is read once, and what was done elsewhere is read too', async () => {
   bridge.answers.completeThread = () => `closing ${++actions}`
   const { navigate } = await open({ status: status() })
@@ -241,6 +254,14 @@ test('what was done here is read once, and what was done elsewhere is read too',
   expect(await seen()).toBe(2)
   actions++
   expect(await seen()).toBe(3)
+})
+
+test('a thread that was snoozed is back at midnight, also after a day on which nothing was done', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 7, 16, 23, 59, 30) })
+  await open()
+  rows = [...rows, thread('Lease')]
+  await settle(60_000)
+  expect(shown()).toContain('Lease')
 })
 
 test('what is done to one thread while others are ticked can be taken back at once', async () => {

@@ -8,8 +8,8 @@ afterAll(() => {
 /** As models write them. On the morning of Tuesday, 18 August 2026: the node, the colour, and the words. */
 const ANYWHERE: readonly (readonly [deadline: string, node: string, tone: string, words: string])[] = [
   ['2026-08-10', 'overdue', 'decision', 'Aug 10'],
-  ['2026-08-17', 'overdue', 'decision', 'Mon'],
-  ['2026-08-17T18:00', 'overdue', 'decision', 'Mon 18:00'],
+  ['2026-08-17', 'overdue', 'decision', 'Aug 17'],
+  ['2026-08-17T18:00', 'overdue', 'decision', 'Aug 17'],
   ['2026-08-18T08:00', 'overdue', 'decision', '08:00'],
   ['2026-08-18T08:59:59', 'overdue', 'decision', '08:59'],
   ['2026-08-18', 'today', 'waiting', 'today'],

@@ -225,6 +225,7 @@ test('whoever has chosen the queue in the sidebar goes on by j and k, and no oth
   await press('j')
   expect(await page.locator('[data-item=tasks]').evaluate((element) => element.matches(':focus'))).toBe(true)
   await place.click()
+  await page.locator('.triage-row').first().waitFor()
   await press('j')
   await page.locator('.triage-row:focus').waitFor()
 })

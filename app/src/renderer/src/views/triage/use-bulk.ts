@@ -66,6 +66,7 @@ export function useBulk(
     offer,
     run: (what, change) =>
       runOnce(what, async () => {
+        for (const before of doneByMenu()) tell(before)
         const threadIds = [...selection.ids]
         const actionIds: string[] = []
         const unchanged: string[] = []
@@ -118,7 +119,10 @@ export function useBulk(
       })
       return true
     },
-    dismiss: () => setOffers([]),
+    dismiss() {
+      takeFromMenu()
+      setOffers([])
+    },
     async runOne(what, { threadId, lastMessageAt }, change) {
       for (const before of doneByMenu()) tell(before)
       const actionId = await change(threadId, lastMessageAt)

@@ -202,6 +202,8 @@ test('the user agrees to a number, and to the new one when it has changed', asyn
     operationIds: [],
     countChanged: 1205,
   })
+  await pass(30_000)
+  const comesAt = new Date().toISOString()
   await press('Archive', list())
   expect(mailbox.bridge.calls('mutateMailbox')[0]?.[0]).toMatchObject({
     kind: 'query',
@@ -214,6 +216,10 @@ test('the user agrees to a number, and to the new one when it has changed', asyn
   )
   expect(ticked()).toBe('1,205 selected')
   expect(mailbox.bridge.calls('mutateMailbox')).toHaveLength(1)
+  await pass(60_000)
+  await press('Archive', list())
+  const target = mailbox.bridge.calls('mutateMailbox')[1]?.[0] as { listedAt: string }
+  expect(target.listedAt >= comesAt).toBe(true)
 })
 
 test('a number that was counted for another list is not asked about', async () => {

@@ -72,7 +72,8 @@ export function useMailboxChanges(state: InboxState, update: Update, onRefresh =
     if (!latest.current || listedSet(latest.current) !== listed) return // it would mean other conversations
     const [before, now] = [selectedCount(selection), count].map((number) => number.toLocaleString())
     const question = `The matching count changed from ${before} to ${now}. Review and confirm the new set?`
-    if (window.confirm(question)) update(allMatchingSelected(count))
+    const countedAt = new Date().toISOString()
+    if (window.confirm(question)) update(allMatchingSelected(count, countedAt))
   }
 
   const changeOne = async (

@@ -1,5 +1,6 @@
 import { UNDO_SECONDS } from '#shared/undo-time.ts'
 import type { ConversationActionView, ConversationView, MailMutationResultView } from '#shared/views/mailbox.ts'
+import type { IsoTime } from '#shared/views/values.ts'
 import { changeFailure, changeNotice } from '../changes/change-texts.ts'
 import {
   type ChangeFailure,
@@ -28,8 +29,8 @@ export const threadsSelected =
   (state) => ({ ...state, selection: threadsOf(threadIds) })
 
 export const allMatchingSelected =
-  (confirmedCount: number): Transition =>
-  (state) => ({ ...state, selection: { kind: 'matching', confirmedCount, listedAt: state.list?.readAt } })
+  (confirmedCount: number, listedAt?: IsoTime): Transition =>
+  (state) => ({ ...state, selection: { kind: 'matching', confirmedCount, listedAt: listedAt ?? state.list?.readAt } })
 
 /** What is being changed is no longer selected: a second press of the button must not send the same change again. */
 export const runBegun =

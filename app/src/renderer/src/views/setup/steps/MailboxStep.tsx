@@ -23,7 +23,8 @@ export interface MailboxStepProps {
 
 export function MailboxStep(props: MailboxStepProps) {
   const { provider, isBusy, problem, onChooseProvider } = props
-  const [isCorrecting, setCorrecting] = useState(false)
+  const [wantsToCorrect, setCorrecting] = useState(false)
+  const isCorrecting = wantsToCorrect && !props.progress.signedIn // the sign-in may come through meanwhile
   const progress = { ...props.progress, takesIds: props.progress.takesIds || isCorrecting }
   const { profileComplete, signedIn, takesIds } = progress
   const canChoose = profileComplete && !signedIn // also after a disconnect: there is no other way to the other provider
@@ -72,11 +73,8 @@ function MailboxAction({ progress, connection, provider, isBusy, ...props }: Mai
       <Button tone="primary" disabled={isBusy} focusableWhenDisabled onClick={onSignIn}>
         {isBusy ? 'Waiting for browser…' : label}
       </Button>
-      {isBusy ? (
-        <Button onClick={onSignIn}>Start again</Button>
-      ) : (
-        <Button onClick={() => onCorrect(true)}>Correct the ids</Button>
-      )}
+      {isBusy && <Button onClick={onSignIn}>Start again</Button>}
+      <Button onClick={() => onCorrect(true)}>Correct the ids</Button>
     </>
   )
 }
@@ -102,10 +100,14 @@ function detailOf(progress: SetupProgress, provider: MailProvider, connection: C
   if (!profileComplete) {
     return 'Complete and save all four fields in step 1 first. Connecting starts mailbox sync and automatic agent work, so the agents need the right work context before mail arrives.'
   }
-  if (noKeychain) return 'Unavailable: this machine has no OS keychain to hold the refresh token.'
+  if (noKeychain) return `Unavailable: this machine has no OS keychain to hold the refresh token. ${TO_A_KEYCHAIN}`
   if (takesIds) return REGISTRATION[provider]
   return `Opens your browser to sign in. ${mailboxPermissionSummary(provider)} on your own mailbox.`
 }
+
+/** Only Linux can lack one, and the application looks for it at its start alone. */
+const TO_A_KEYCHAIN =
+  'Unlock yours, or install GNOME Keyring, KWallet or KeePassXC. Then quit TolvaneMail with Ctrl+Q and start it again.'
 
 /** Why a registration of the user's own is needed. */
 const REGISTRATION: Record<MailProvider, string> = {

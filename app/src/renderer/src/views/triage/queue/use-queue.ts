@@ -2,6 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react'
 import type { StoreStatus } from '#shared/views/status.ts'
 import type { TriageCounts, TriageRow } from '#shared/views/triage.ts'
 import { useReading } from '../../../hooks/use-reading.ts'
+import { useToday } from '../../../hooks/use-today.ts'
 import { withOldRecords } from '../../../rows/with-old-records.ts'
 import { useTicker } from '../../../window/agent-runs/use-ticker.ts'
 import { useChangesElsewhere } from '../../../window/changes-elsewhere.ts'
@@ -48,13 +49,14 @@ export function useQueue({ tab, opening, limit, actions, onLeft }: QueueRequest)
   const [failure, setFailure] = useState('')
   const [isReading, setIsReading] = useState(false)
   const minute = useTicker(true, 60_000)
+  const today = useToday() // snoozed threads come back on their day
   const subject = tab === undefined ? null : `${tab} ${opening}`
   const elsewhere = useChangesElsewhere()
   const counted = actions && inWords(actions)
   const known = useRef(counted) // to the last read
   const { refresh } = useReading({
     subject,
-    again: `${limit} ${elsewhere.count}`,
+    again: `${limit} ${elsewhere.count} ${today}`,
     async read() {
       setIsReading(true)
       setFailure('')
