@@ -9,7 +9,11 @@ export async function openLink(url: string): Promise<void> {
   if (!['http:', 'https:', 'mailto:'].includes(protocol)) throw new Error('Only web and mail addresses are opened.')
   if (process.platform === 'darwin') await launch('open', [href])
   else if (process.platform === 'win32') await launch('rundll32', ['url.dll,FileProtocolHandler', href])
-  else await launch('xdg-open', [href])
+  else await launch('xdg-open', [href]).catch(noDefault)
+}
+
+function noDefault({ message }: Error): never {
+  throw new Error(`Your desktop could not open the address. Set a default browser there and try again. (${message})`)
 }
 
 /** Selects the file in the file manager, or opens its folder where none can select. */

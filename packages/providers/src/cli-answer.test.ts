@@ -37,6 +37,7 @@ test.each([
 test.each([
   ['You’ve hit your usage limit. Try again at 4:29 PM.', 'usage limit'],
   ['exceeded retry limit, last status: 429 Too Many Requests', 'usage limit'],
+  ['To use Codex with your ChatGPT plan, upgrade to Plus: https://openai.com/chatgpt/pricing.', 'usage limit'],
   ['Your refresh token has expired. Please log out and sign in again.', 'signed out'],
   ['unexpected status 401 Unauthorized: Missing bearer', 'signed out'],
   ['stream disconnected at 10:42:29, request 7f429-401', null],

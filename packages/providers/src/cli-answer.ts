@@ -50,7 +50,9 @@ export function refusalOf(format: EventFormat | undefined, stdout: string): Refu
   return SIGNED_OUT.test(cause) ? 'signed out' : null
 }
 
-const USAGE_LIMIT = /usage limit|rate.limit|too many requests|quota exceeded|resource_exhausted|^429\b/i
+/** A ChatGPT plan without Codex has no usage either, and Codex then says "upgrade to Plus". */
+const USAGE_LIMIT =
+  /usage limit|rate.limit|too many requests|quota exceeded|resource_exhausted|your chatgpt plan|^429\b/i
 const SIGNED_OUT = /sign in again|not logged in|401 unauthorized|^401\b/i
 
 function codexCause(stdout: string): string {
