@@ -214,8 +214,8 @@ const END_OF_LINE = /(?:<br\b[^<>]*>| )+$/i
 /** Tildes around what is struck out. */
 function withStrokes(html: string): string {
   const striking = searchAhead(html, STRIKING)
-  return replaceElements(html, ['s', 'strike', 'del', 'span'], ({ name, nameEnd, tagEnd, closing }) => {
-    if (name === 'span' && !startsBefore(tagEnd, striking(nameEnd))) return null
+  return replaceElements(html, ['s', 'strike', 'del', 'span', 'font', 'p'], ({ name, nameEnd, tagEnd, closing }) => {
+    if (['span', 'font', 'p'].includes(name) && !startsBefore(tagEnd, striking(nameEnd))) return null
     const inner = html.slice(tagEnd, closing)
     if (replaceTags(inner, TAG, '').trim() === '') return inner
     const struck = inner.trimStart()
@@ -242,6 +242,7 @@ function withItemMarks(html: string): string {
 }
 
 function attributeIn(attributes: string, name: string): string {
+  if (!attributes.includes('=')) return ''
   return firstGroup(new RegExp(String.raw`\b${name}\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]+))`, 'i').exec(attributes))
 }
 

@@ -35,14 +35,17 @@ type Step =
   | { readonly endOf: HtmlElement; readonly style: Style; readonly spansBefore: number }
 
 /** The text, links and images of the nodes, still with the white space of the source. */
-export function inlineSpans(nodes: readonly HtmlNode[], keepsLines: boolean): RichMessageSpan[] {
+export function inlineSpans(
+  nodes: readonly HtmlNode[],
+  { keepsLines, struck }: Pick<Style, 'keepsLines' | 'struck'>,
+): RichMessageSpan[] {
   const line = new LineWriter()
   // A list of steps in place of recursion: what lies inside a cell may be nested without end.
   const steps: Step[] = []
   const enter = (children: readonly HtmlNode[], style: Style) => {
     for (let index = children.length - 1; index >= 0; index--) steps.push({ node: children[index], style })
   }
-  enter(nodes, { keepsLines })
+  enter(nodes, { keepsLines, struck })
   for (let step = steps.pop(); step; step = steps.pop()) {
     const { style } = step
     if ('endOf' in step) {

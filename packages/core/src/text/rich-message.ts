@@ -14,6 +14,7 @@ import type {
   RichMessageList,
   RichMessageSpan,
 } from './rich-message-types.ts'
+import { STRUCK } from './style-patterns.ts'
 import { visibleTree } from './visible-tree.ts'
 
 export {
@@ -43,6 +44,7 @@ interface Place {
   /** How many quotes and signatures are around it. */
   readonly quotes: number
   readonly keepsLines: boolean
+  readonly struck?: true
   readonly layout: MailLayout
 }
 
@@ -81,7 +83,8 @@ function addBlocks(nodes: readonly HtmlNode[], place: Place, blocks: RichMessage
 }
 
 function placeIn(element: HtmlElement, around: Place): Place {
-  return { ...around, depth: around.depth + 1, keepsLines: keepsLinesInside(element, around.keepsLines) }
+  const place = { ...around, depth: around.depth + 1, keepsLines: keepsLinesInside(element, around.keepsLines) }
+  return STRUCK.test(attribute(element, 'style')) ? { ...place, struck: true } : place
 }
 
 function isBlock(element: HtmlElement, { layout }: Place): boolean {
@@ -197,7 +200,7 @@ function spannedBy(cell: HtmlElement, name: 'colspan' | 'rowspan'): number {
 }
 
 function spansOf(nodes: readonly HtmlNode[], place: Place, preformatted = false): RichMessageSpan[] {
-  return compactSpans(inlineSpans(nodes, place.keepsLines), preformatted)
+  return compactSpans(inlineSpans(nodes, place), preformatted)
 }
 
 function add(block: RichMessageBlock, blocks: RichMessageBlock[]): void {
