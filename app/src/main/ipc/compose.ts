@@ -1,5 +1,5 @@
 import type { ComposeDraft } from '@tolvane/core/repos/compose/compose-draft.ts'
-import { ownAddresses } from '@tolvane/core/repos/compose/own-addresses.ts'
+import { ownAddresses } from '@tolvane/core/repos/mailbox/own-addresses.ts'
 import type { BridgeCall } from '@tolvane/desktop/desktop.ts'
 import type { ComposeCalls } from '#shared/bridge.ts'
 import type { ComposeDraftView, ComposePreviewView, CreateComposeDraftRequest } from '#shared/views/compose.ts'

@@ -1,7 +1,7 @@
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { MessageInput } from '@tolvane/core/mail-source.ts'
 import { ComposeRepo } from '@tolvane/core/repos/compose/compose.ts'
-import { ownAddresses } from '@tolvane/core/repos/compose/own-addresses.ts'
+import { ownAddresses } from '@tolvane/core/repos/mailbox/own-addresses.ts'
 import { emptyMailbox, receive } from '@tolvane/testkit/mail/received-mail.ts'
 import { beforeEach, expect, test } from 'vitest'
 import { composeDraftInput } from './new-draft.ts'

@@ -4,8 +4,8 @@ import {
   parseComposeAddresses,
 } from '@tolvane/core/repos/compose/compose-addresses.ts'
 import { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
-import { ownAddresses } from '@tolvane/core/repos/compose/own-addresses.ts'
 import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
+import { ownAddresses } from '@tolvane/core/repos/mailbox/own-addresses.ts'
 import { clipped } from '@tolvane/core/text/text-start.ts'
 import { type AgentOptions, DEFAULT_CONFIDENCE_FLOOR } from '../pass/agent-options.ts'
 import type { AgentWork, CallFacts, ItemOutcome } from '../pass/agent-pass.ts'

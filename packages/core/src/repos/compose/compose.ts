@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Db } from '../../db/store.ts'
 import type { ComposeMode } from '../../mail-source.ts'
-import { countAnswers, takeUpNudge } from '../tasks/nudges.ts'
 import { type ComposeAddress, normaliseAddresses } from './compose-addresses.ts'
 import { type ComposeAttachmentInput, ComposeAttachments } from './compose-attachments.ts'
 import {
@@ -13,6 +12,7 @@ import {
   validateSendable,
 } from './compose-draft.ts'
 import { mirrorLegacy } from './draft-twins.ts'
+import { countAnswers, takeUpNudge } from './nudges.ts'
 
 /** How long a send can still be undone. */
 export const SEND_UNDO_MS = 5_000

@@ -1,7 +1,7 @@
 import { type Prepare, preparedOnce } from '../../db/prepared-once.ts'
 import type { Db } from '../../db/store.ts'
 import type { MessageInput } from '../../mail-source.ts'
-import { returnToChaser } from '../tasks/nudges.ts'
+import { returnToChaser } from '../compose/nudges.ts'
 import { MessagePlaces } from './message-places.ts'
 import { MessageWriter } from './message-writer.ts'
 

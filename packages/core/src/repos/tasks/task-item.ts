@@ -1,6 +1,6 @@
 import type { Db } from '../../db/store.ts'
+import { NUDGE_WAITS } from '../compose/nudges.ts'
 import { fromNewestMessage, latestParty } from '../mail/newest-message.ts'
-import { NUDGE_WAITS } from './nudges.ts'
 
 /** Whether a task is finished is told by the time of its completion, not by its status. */
 export type TaskStatus = 'open' | 'assigned' | 'draft_ready' | 'needs_decision' | 'nudge_queued' | 'done'

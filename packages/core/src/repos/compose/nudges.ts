@@ -1,6 +1,6 @@
 import type { Db } from '../../db/store.ts'
 import { Journal } from '../../journal.ts'
-import { LIVE_DRAFT } from '../compose/draft-item.ts'
+import { LIVE_DRAFT } from './draft-item.ts'
 
 // What a nudge (a row of `draft`) and the task that it asks for must know of each other. The nudge's journal entry names the
 // task. While one waits for the user, both may be overtaken: by mail, or by what the user does to the task.

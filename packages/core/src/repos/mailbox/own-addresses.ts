@@ -1,6 +1,6 @@
 import type { Db } from '../../db/store.ts'
 import { MailRepo } from '../mail/mail.ts'
-import { AccountRepo } from '../mailbox/accounts.ts'
+import { AccountRepo } from './accounts.ts'
 
 /**
  * The user's own, in lower case: those of all their mailboxes, and the one that they write from in this one. Nobody writes to
