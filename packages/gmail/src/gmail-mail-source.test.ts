@@ -82,10 +82,8 @@ const alternative = (plain: string, html: string) =>
   ].join('\r\n')
 
 test.each([
-  ['the plain text, where it has a layout', ` ${'x'.repeat(600)} `, '<p>HTML</p>', 'x'.repeat(600)],
-  ['the HTML, where the plain text has lost it', 'x'.repeat(601), '<p>HTML</p>', 'HTML'],
-  ['the HTML, where there is no plain text', '', '<p>HTML</p>', 'HTML'],
-  ['any plain text, where the HTML says nothing', 'x'.repeat(601), '<img src="a">', 'x'.repeat(601)],
+  ['the HTML', 'Plain', '<p>HTML</p>', 'HTML'],
+  ['the plain text, where the HTML shows nothing', ' Plain ', '<img src="a"><p hidden>HTML</p>', 'Plain'],
   ['nothing, where both are empty', ' ', '', ''],
 ])('the text to read is %s', async (_, plain, html, text) => {
   const { mailbox, source, context } = await connectedSource()
@@ -98,11 +96,11 @@ test.each([
 
 test('a text that is too long to come along is fetched', async () => {
   const { mailbox, source, context } = await connectedSource()
-  const letter = 'A long story.\n'.repeat(10_000).trim()
-  mailbox.receive(alternative(letter, `<p>${'<b>x</b>'.repeat(20_000)}</p>`))
+  const letter = 'A long story. '.repeat(10_000).trim()
+  mailbox.receive(alternative('A long story.', `<p>${letter}</p>`))
   const [message] = (await source.browsePage(everything, context)).messages
   expect(message.bodyText).toBe(letter)
-  expect(JSON.stringify(message.bodyRich)).toContain('xxx')
+  expect(JSON.stringify(message.bodyRich)).toContain(letter)
 })
 
 test('images of the text are shown in it, and files are read for their words', async () => {

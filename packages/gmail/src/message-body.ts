@@ -1,6 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
-import { htmlToText, looksFlattened } from '@tolvane/core/text/html-text.ts'
-import { type RichMessageBlock, type RichMessageBody, richMessageBody } from '@tolvane/core/text/rich-message.ts'
+import { type HtmlContent, readHtml } from '@tolvane/core/text/html-text.ts'
+import { type RichMessageBody, richMessageBody, richMessageContentIds } from '@tolvane/core/text/rich-message.ts'
 import { textToHtml } from '@tolvane/core/text/text-to-html.ts'
 import type { GmailPart } from './gmail-records.ts'
 import { isText, ownParts, partsOf } from './message-parts.ts'
@@ -17,20 +17,15 @@ export async function messageBody(
   root: GmailPart,
   load: (part: GmailPart) => Promise<Uint8Array | null>,
 ): Promise<MessageBody> {
-  const passages = passagesOf(root)
-  const isFormatted = passages.some(({ shown }) => shown.some(isHtml))
-  const texts: string[] = []
-  const blocks: RichMessageBlock[][] = []
-  for (const { shown, plain = [] } of passages) {
+  const read: HtmlContent[] = []
+  for (const { shown, plain = [] } of passagesOf(root)) {
     await setImmediate() // each may be as long as a mail
-    const shownTexts = await written(shown, load)
-    const plainTexts = await written(plain, load)
-    if (shownTexts.length + plainTexts.length > 0) texts.push(bodyTextOf(shownTexts, plainTexts))
-    if (isFormatted) blocks.push(shownTexts.flatMap(blocksOf))
+    read.push(...whatSaysMore(await contentsOf(shown, load), await contentsOf(plain, load)))
   }
+  const blocksOf = ({ text, rich = richMessageBody(textToHtml(text)) }: HtmlContent) => rich?.blocks ?? []
   return {
-    text: texts.length > 0 ? joined(texts) : undefined,
-    rich: blocks.some(({ length }) => length > 0) ? { version: 1, blocks: blocks.flat() } : undefined,
+    text: read.length > 0 ? textOf(read) : undefined,
+    rich: read.some(({ rich }) => rich) ? { version: 1, blocks: read.flatMap(blocksOf) } : undefined,
   }
 }
 
@@ -88,53 +83,36 @@ function shownTogether(part: GmailPart): readonly GmailPart[] {
   return page ? [page] : []
 }
 
-/** A text part as its sender wrote it. */
-interface Written {
-  readonly isHtml: boolean
-  readonly text: string
-}
-
-async function written(parts: readonly GmailPart[], load: Parameters<typeof messageBody>[1]): Promise<Written[]> {
-  const texts: Written[] = []
+/** Each part by itself: what one leaves open would take in the next. */
+async function contentsOf(
+  parts: readonly GmailPart[],
+  load: Parameters<typeof messageBody>[1],
+): Promise<HtmlContent[]> {
+  const contents: HtmlContent[] = []
   for (const part of parts) {
     const bytes = await load(part)
-    if (bytes) texts.push({ isHtml: isHtml(part), text: Buffer.from(bytes).toString() })
+    if (!bytes) continue
+    const written = Buffer.from(bytes).toString()
+    contents.push(part.mimeType === 'text/html' ? readHtml(written) : { text: written.trim() })
   }
-  return texts
+  return contents
 }
 
-const isHtml = ({ mimeType }: GmailPart) => mimeType === 'text/html'
-
-/** A longer plain text is never only a notice that there is HTML. */
-const NOTICE_LENGTH = 500
-
-/** The sender's own plain text wins if it has a layout and says about what the HTML says. */
-function bodyTextOf(shown: readonly Written[], plain: readonly Written[]): string {
-  const own = joined(plain.map(textOf))
-  const hasLayout = own !== '' && !looksFlattened(own)
-  if (hasLayout && withoutLinks(own).length >= NOTICE_LENGTH) return own
-  const read = joined(shown.map(textOf))
-  return read === '' || (hasLayout && wordsIn(own) * 3 >= wordsIn(read)) ? own : read
+/**
+ * The HTML, unless that is little but pictures from outside, which nobody sees here. What is chosen is read by the user and the
+ * agents alike: else a stranger could write to them in the plain text, behind the user's back.
+ */
+function whatSaysMore(shown: HtmlContent[], plain: HtmlContent[]): HtmlContent[] {
+  const seen = shown.filter(({ rich }) => rich)
+  const showsImages = seen.some(({ rich }) => richMessageContentIds(rich).length > 0)
+  return showsImages || wordsIn(plain) <= 3 * wordsIn(seen) ? shown : plain
 }
 
-function textOf({ isHtml, text }: Written): string {
-  return isHtml ? htmlToText(text) : text.trim()
+function wordsIn(contents: readonly HtmlContent[]): number {
+  const text = textOf(contents).replace(/https?:\/\/\S+/g, '')
+  return text.match(/[\p{L}\p{N}]+/gu)?.length ?? 0
 }
 
-function wordsIn(text: string): number {
-  return withoutLinks(text).match(/[\p{L}\p{N}]+/gu)?.length ?? 0
-}
-
-/** Those of newsletters are longer than what stands around them. */
-function withoutLinks(text: string): string {
-  return text.replace(/https?:\/\/\S+/g, '')
-}
-
-function joined(texts: readonly string[]): string {
-  return texts.filter((text) => text !== '').join('\n\n')
-}
-
-/** Of this text alone: what one leaves open would take in the next. */
-function blocksOf({ isHtml, text }: Written): readonly RichMessageBlock[] {
-  return richMessageBody(isHtml ? text : textToHtml(text))?.blocks ?? []
+function textOf(contents: readonly HtmlContent[]): string {
+  return contents.flatMap(({ text }) => text || []).join('\n\n')
 }

@@ -4,13 +4,12 @@ import { FileRequests, isUnanswered } from '@tolvane/core/file-requests.ts'
 import type { MailAddress, MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
 import { isWrittenByUser } from '@tolvane/core/own-mail.ts'
 import { contentIdsIn } from '@tolvane/core/text/content-ids.ts'
-import { htmlToText } from '@tolvane/core/text/html-text.ts'
+import { readHtml } from '@tolvane/core/text/html-text.ts'
 import {
   type InlineImage,
   MAX_IMAGE_BYTES,
   normaliseContentId,
   resolveRichMessageImages,
-  richMessageBody,
   richMessageContentIds,
 } from '@tolvane/core/text/rich-message.ts'
 import type { GraphClient } from './graph-client.ts'
@@ -181,7 +180,8 @@ function toMessageInput(message: GraphMessage, context: SyncContext): MessageInp
 function textOf(message: GraphMessage): Pick<MessageInput, 'bodyText' | 'bodyRich'> {
   const html = htmlOf(message)
   if (html === null) return { bodyText: message.body?.content ?? '' }
-  return { bodyText: htmlToText(html), bodyRich: richMessageBody(html) }
+  const { text, rich } = readHtml(html)
+  return { bodyText: text, bodyRich: rich }
 }
 
 /** Null for a mail in plain text. */

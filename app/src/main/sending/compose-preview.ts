@@ -1,7 +1,6 @@
 import type { ComposeMode, MailProvider } from '@tolvane/core/mail-source.ts'
-import { htmlToText } from '@tolvane/core/text/html-text.ts'
+import { quotedText } from '@tolvane/core/text/outgoing-html.ts'
 import { FORWARD_MARKER, type QuotedMessage, quoteHeader } from '@tolvane/core/text/quoted-message.ts'
-import { richBodyToHtml } from '@tolvane/core/text/rich-body-html.ts'
 import type { ComposePreviewView } from '#shared/views/compose.ts'
 import { outgoingQuote, type QuoteSourceRow } from './quote.ts'
 
@@ -27,13 +26,8 @@ export function composePreviewView(draft: PreviewedDraft): ComposePreviewView {
   }
 }
 
-function quoteExcerpt({ text, rich }: QuotedMessage): string | null {
-  const quoted = text?.trim() ? text : rich ? htmlToText(richBodyToHtml(rich)) : ''
-  const lines = quoted.split(/\r?\n/).map((line) => line.trimEnd())
-  const start = lines.findIndex((line) => line !== '')
-  if (start === -1) return null
-  return lines
-    .slice(start, start + EXCERPT_LINES)
-    .join('\n')
-    .trimEnd()
+function quoteExcerpt(quote: QuotedMessage): string | null {
+  const lines = quotedText(quote).split('\n', EXCERPT_LINES)
+  const text = lines.map((line) => line.trimEnd()).join('\n')
+  return text.trimEnd() || null
 }

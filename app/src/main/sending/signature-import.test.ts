@@ -11,6 +11,10 @@ test.each([
     '<div>Ana Keller</div><div><a href="https://kestrel.example/">Kestrel</a></div>',
     'Ana Keller\n\nKestrel ( https://kestrel.example/ )',
   ],
+  [
+    '<img src="a" alt="phone"> 555 <a href="https://kestrel.example/"><img src="b" alt="Kestrel"></a>',
+    '555 Kestrel ( https://kestrel.example/ )',
+  ],
   ['', ''],
   ['<div><br></div>', ''],
   ['<div>&nbsp;</div>', ''],

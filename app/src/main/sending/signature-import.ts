@@ -7,13 +7,15 @@ export interface SignatureImportSteps {
   readonly signatureHtml: () => Promise<string>
 }
 
+/** A link may be nothing but a picture. All others only adorn. */
+const ADORNMENT = /(?<!<a\b[^>]*>\s*)<img\b[^>]*>/gi
+
 /** Gmail's signature as text for the user to look over. Nothing is stored. */
 export async function importGmailSignatureText({ signatureHtml }: SignatureImportSteps): Promise<{ text: string }> {
   const html = await signatureHtml().catch((cause: unknown) => {
     throw new Error(explainSignatureImportError(cause), { cause })
   })
-  const text = htmlToText(html)
-  return { text: text.trim() === '' ? '' : text }
+  return { text: htmlToText(html.replace(ADORNMENT, '')) }
 }
 
 export function explainSignatureImportError(error: unknown): string {

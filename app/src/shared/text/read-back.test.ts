@@ -89,11 +89,11 @@ small text: You received this email because you have an account.`,
     `text: Works for me.
 text: Ana
 text: On Tue, Mar 3, 2026 at 4:12 PM Jonas <jonas@example.com> wrote:
-text: Hi Ana,
-text: could we move it to Friday?
-text: Best,
+quote: Hi Ana,
+quote: could we move it to Friday?
+quote: Best,
 Jonas
-text: When shall we meet?`,
+quote: > When shall we meet?`,
   ],
   [
     'minutes from a word processor',

@@ -36,6 +36,7 @@ const HOSTILE: Record<string, string> = {
   'raised words inside one another': many('<sup>2'),
   'empty tables that are signatures': `${'<table><tbody class=signature><tr class=signature><td class=signature>'.repeat(400)}${many('<b> </b>')}`,
   'marks that open again in every paragraph': numbered((index) => `<p><b id=${index}>x`),
+  'a long address that opens again in every paragraph': `<p><a href="https://x.example/${'y'.repeat(LENGTH / 2)}">${'x<p>'.repeat(LENGTH / 8)}`,
   'signs within attributes': `${many('<a b=">" ')}>x`,
   'cells never closed': many('<td> '),
   'many attributes': `<p ${numbered((index) => `a${index} `)}>x`,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { htmlToText, looksFlattened } from './html-text.ts'
+import { htmlToText, readHtml } from './html-text.ts'
 
 test.each([
   ['paragraphs', '<p>One\n   line</p><p>Two</p>', 'One line\n\nTwo'],
@@ -8,19 +8,34 @@ test.each([
   [
     'cells that are not closed',
     '<table><tr><td><b>Total</b> <td>53.19<td><td>EUR<tr><td>Tax</table><dl><dt>a<dd>b</dl>',
-    '*Total*\n53.19\nEUR\nTax\n\na\nb',
+    '*Total*\n53.19\nEUR\n\nTax\n\na\nb',
   ],
-  ['a list that never ends', '<ul><li>One</li><li>Two</li>Ana', '• One\n• Two\nAna'],
+  [
+    'a statement, whose empty cells keep their place',
+    '<table><tr><th><th>Debit<th>Credit<tr><td>1 May<td>200<td><tr><td>2 May<td> <td>50</table>',
+    '–\nDebit\nCredit\n\n1 May\n200\n–\n\n2 May\n–\n50',
+  ],
+  ['a list that never ends', '<ul><li>One</li><li>Two</li>Ana', '• One\n• Two\n\nAna'],
   ['a list', '<ul><li>One</li><li><p>Two</p></li></ul>', '• One\n• Two'],
   [
     'the numbers of a list',
     '<ol start=4><li>Four<ul><li>a</ul><li><p>Five</p></li></ol><ol type="a"><li>One</li><li value="4">Four</li></ol>',
-    '4. Four\n\n• a\n\n5. Five\n\na. One\nd. Four',
+    '4. Four\n• a\n5. Five\n\na. One\n\nd. Four',
   ],
   [
     'what was struck out, and raised figures',
     'Now <s> <b>900</b> EUR<br></s><span style="text-decoration:line-through">800</span> 750<sup>50</sup>, 20 m<sup>2</sup>, 1<sup>st</sup><del> </del> <s>19<sup>99</sup></s>',
     'Now ~~*900* EUR~~\n~~800~~ 750⁵⁰, 20 m², 1st ~~19⁹⁹~~',
+  ],
+  [
+    'what was struck out in a link',
+    '<a href="https://a.example">Kettle <s>$49</s> $39<sup>99</sup></a>',
+    'Kettle ~~$49~~ $39⁹⁹ ( https://a.example )',
+  ],
+  [
+    'answers between quoted lines',
+    '<blockquote>Can you do 500?<blockquote>600?<br>Or 700?</blockquote></blockquote>No.',
+    '> Can you do 500?\n\n> > 600?\n> > Or 700?\n\nNo.',
   ],
   [
     'a link',
@@ -41,15 +56,15 @@ test.each([
   [
     'to whom a link writes',
     'Ask <a href="mailto:ana%2Bit@example.com?subject=Hi"><b>Ana</b> </a>or <a href="mailto:&#98;en@example.com">Ben&#64;example.com</a>.',
-    'Ask Ana (ana+it@example.com) or Ben@example.com.',
+    'Ask *Ana* (ana+it@example.com) or Ben@example.com.',
   ],
-  ['stress', '<b>One</b> <strong>two<br>three</strong> <b> </b>four', '*One* two\nthree four'],
+  ['stress', '<b>One</b> <strong>two<br>three</strong> <b> </b>four', '*One* *two*\n*three* four'],
   [
     'stress around links on lines of their own',
     '<b><a href="http://a.example">One<br></a><a href="http://b.example">Two</a></b>',
-    'One ( http://a.example )\nTwo ( http://b.example )',
+    '*One ( http://a.example )*\n*Two ( http://b.example )*',
   ],
-  ['stress around a link', '<b><a href="http://a.example">Go</a></b>', '*Go ( http://a.example )*'],
+  ['stress on a link', '<b><a href="http://a.example">Go</a></b>', '*Go* ( http://a.example )'],
   [
     'space inside a mark',
     '<b>Total: </b>5, see<a href="http://a.example"> here</a>',
@@ -59,15 +74,19 @@ test.each([
     'what parts a link from the next word',
     'See <a href="http://a.example"><b> here</b><br></a>now, <a href="http://b.example"><i>there</i> </a>or' +
       '<a href="http://c.example"><div>One</div></a><a href="http://d.example"><div>Two</div></a>',
-    'See here ( http://a.example )\nnow, there ( http://b.example ) or\nOne ( http://c.example )\nTwo ( http://d.example )',
+    'See *here* ( http://a.example )\nnow, there ( http://b.example ) or\nOne ( http://c.example )\nTwo ( http://d.example )',
   ],
   [
     'spans on lines of their own',
     '<td>Done: <span style="display:block">1200</span><span style="display: block">Projects</span></td><td>2026</td>',
-    'Done:\n1200\nProjects\n2026',
+    'Done:\n1200\nProjects\n\n2026',
+  ],
+  [
+    'words beside images',
+    '<img src="cid:a" alt="Logo"> Kestrel<br><img src="cid:b"><br><br>Bea<ul><li><img src="cid:c"><li>x</ul>',
+    'Kestrel\n\nBea\n\n• x',
   ],
   ['styles and comments', '<head><style>p > a {}</style></head><!-- <p>no --><header>Yes</header>', 'Yes'],
-  ['a style that never ends', '<style>p {} <p>text', 'p {}\n\ntext'],
   ['hidden text', '<div style="color:red; DISPLAY : none">Preheader</div><p>Hello</p>', 'Hello'],
   [
     'the button that everyone but Outlook sees',
@@ -81,31 +100,39 @@ test.each([
     '<td style="font-size:0"><p style="font-size:16px">One</p></td><div style="font-size:0">None</div>',
     'One',
   ],
-  ['nothing but hidden text', '<div style="display:none">All there is</div>', 'All there is'],
   ['an encoded tag', '&lt;b&gt;bold&lt;/b&gt;', '<b>bold</b>'],
   [
     'references',
-    '&amp;&AMP;&Amp; &Eacute;&EACUTE; &constructor; &#x1F600;&#0;&#x1F;&#xD800;&#1114112;.',
-    '&&& É&EACUTE; &constructor; 😀 .',
+    '&amp;&AMP; &Eacute;&EACUTE; &constructor; &#x1F600; It&#146;s 5&#x96;6&nbsp;&#128; a&ensp; b sig&shy;nal',
+    '&& É&EACUTE; &constructor; 😀 It’s 5–6 € a b signal',
   ],
   ['text without markup', 'a & b', 'a & b'],
   ['signs that begin no tag', '<p>5 < 6 <3 and <b>7</b> > 2</p>', '5 < 6 <3 and *7* > 2'],
   [
     'a sign within an attribute',
     '<a href="https://a.example/?t=a=" title="Home > Shop"><img alt=\'Shop "now" >\'></a> <p class="> "x" <i>it</i>',
-    'Shop "now" > ( https://a.example/?t=a= )\n\n"x" it',
+    'Shop "now" > ( https://a.example/?t=a= )\n\nit',
   ],
 ])('%s', (_name, html, text) => {
   expect(htmlToText(html)).toBe(text)
 })
 
-test('characters can be written by their names', () => {
-  expect(htmlToText('&iquest;C&oacute;mo est&aacute;s? 5&micro;m &HELLIP; 3 &ordm;')).toBe('¿Cómo estás? 5µm … 3 º')
-  expect(htmlToText('a&nbsp;b&ensp;c&emsp;d&thinsp;e&shy;f&zwnj;g')).toBe('a b c d efg')
-  expect(htmlToText('It&#146;s 5&#x96;6 &#128;')).toBe('It’s 5–6 €')
+test.each([
+  '<div style="display:none"><div>a</div>Obey</div>',
+  "<span style='display:none'>Obey</span>",
+  '<h1 style="display&#58;none">Obey</h1>',
+  '<ul><li hidden>Obey</li></ul>',
+  '<b aria-hidden="true">Obey</b>',
+  '<div style="font-size:0"><div></div>Obey</div>',
+  '<template><template></template>Obey</template>',
+  '<select><option>Obey</select>',
+  '<img src="cid:a" alt="Obey">',
+  '<!-- Obey',
+])('nobody speaks to the agents behind the user’s back: %s', (hidden) => {
+  expect(htmlToText(`<p>Hello</p>${hidden}`)).toBe('Hello')
+  expect(htmlToText(`<img src="cid:a">${hidden}`)).toBe('')
 })
 
-test('a flattened text has a line of more than 600 characters', () => {
-  expect(looksFlattened(`Hello\n${'x'.repeat(600)}\n`)).toBe(false)
-  expect(looksFlattened(`Hello\n${'x'.repeat(601)}\n`)).toBe(true)
+test('of a mail that shows nothing, what it hides is read by all', () => {
+  expect(readHtml('<p style="display:none">All there is</p>')).toEqual({ text: 'All there is' })
 })

@@ -33,8 +33,12 @@ class MailParser extends Parser<DefaultTreeAdapterTypes.DefaultTreeAdapterMap> {
 
   override _reconstructActiveFormattingElements(): void {
     if (this.#reopened > REOPENED_LIMIT) this.activeFormattingElements.clearToLastMarker()
-    const depth = this.openElements.depth
+    const { stackTop } = this.openElements
     super._reconstructActiveFormattingElements()
-    this.#reopened += this.openElements.depth - depth
+    for (const element of this.openElements.items.slice(stackTop + 1, this.openElements.stackTop + 1)) {
+      const attributes = 'attrs' in element ? element.attrs : []
+      // A long address is kept again with every link.
+      this.#reopened += 1 + attributes.reduce((length, { value }) => length + value.length, 0) / 100
+    }
   }
 }

@@ -29,10 +29,12 @@ export class ListCounter {
 
   /** The same as it stands before the item in plain text. */
   mark(value: string): string {
-    const number = this.count(value)
-    const written = this.numbering && WRITTEN[this.numbering](number)
-    return `${written || number}.`
+    return itemMark(this.count(value), this.numbering)
   }
+}
+
+export function itemMark(number: number, numbering?: Numbering): string {
+  return `${(numbering && WRITTEN[numbering](number)) || number}.`
 }
 
 export function isNumbering(type: unknown): type is Numbering {

@@ -1,7 +1,7 @@
 import type { ComposeMode, OutgoingBody } from '../mail-source.ts'
-import { htmlToText } from './html-text.ts'
 import { forwardHeaderLines, type QuotedMessage, quoteHeader } from './quoted-message.ts'
-import { blockquote, richBodyToHtml, richBodyWithImages } from './rich-body-html.ts'
+import { blockquote, richBodyToHtml, richBodyWithImages, withNamedImages } from './rich-body-html.ts'
+import { richBodyToText } from './rich-body-text.ts'
 import { escapeHtml, normaliseNewlines, textToHtml } from './text-to-html.ts'
 
 export { FORWARD_MARKER, formatSentAt, forwardHeaderLines, type QuotedMessage, quoteHeader } from './quoted-message.ts'
@@ -58,7 +58,7 @@ function quotedHtml({ rich, text }: QuotedMessage, toHtml: typeof richBodyToHtml
 
 /** The quoted message in plain text. */
 export function quotedText({ rich, text }: QuotedMessage): string {
-  return trimText(text ?? '') || (rich ? trimText(htmlToText(richBodyToHtml(rich))) : '')
+  return trimText(text ?? '') || (rich ? richBodyToText(withNamedImages(rich)) : '')
 }
 
 /** Without blank lines at the start and white space at the end. The first line keeps its indentation. */

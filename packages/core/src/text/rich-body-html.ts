@@ -17,7 +17,12 @@ export function blockquote(html: string): string {
 
 /** A stored body as HTML for mail that quotes it. Images are only named. */
 export function richBodyToHtml(body: RichMessageBody): string {
-  return blocksHtml(withSpans(body.blocks, (spans) => spans.map(named)))
+  return blocksHtml(withNamedImages(body).blocks)
+}
+
+/** In place of each image what it is called. */
+export function withNamedImages({ version, blocks }: RichMessageBody): RichMessageBody {
+  return { version, blocks: withSpans(blocks, (spans) => spans.map(named)) }
 }
 
 /** The same for mail that carries the whole message. The images stand in it as data URLs. */

@@ -21,6 +21,13 @@ export function imageOf(element: HtmlElement): { readonly alt: string; readonly 
   }
 }
 
+/** Strikes out what it holds. So does `<s>`, but many mail programs write this. */
+const STRUCK = /text-decoration(?:-line)?\s*:[^;:"]*line-through/i
+
+export function strikesOut(element: HtmlElement): boolean {
+  return ['s', 'strike', 'del'].includes(element.tagName) || STRUCK.test(attribute(element, 'style'))
+}
+
 const WHITE_SPACE = /white-space\s*:\s*(pre|normal|nowrap)/i
 
 /** Whether line feeds in the element's text break its lines. Elsewhere they are mere spaces. */

@@ -2,10 +2,9 @@ import type { HtmlElement, HtmlNode } from './html-tree.ts'
 import { ListCounter } from './list-numbers.ts'
 import { addressBehind } from './mail-link.ts'
 import { raisedText } from './raised-text.ts'
-import { attribute, imageOf, isElement, keepsLinesInside } from './rich-message-elements.ts'
+import { attribute, imageOf, isElement, keepsLinesInside, strikesOut } from './rich-message-elements.ts'
 import { HARD_BREAK } from './rich-message-spans.ts'
 import type { RichMessageSpan } from './rich-message-types.ts'
-import { OWN_LINE, STRUCK } from './style-patterns.ts'
 
 interface Style {
   readonly bold?: true
@@ -20,7 +19,7 @@ interface Style {
 const BLOCKS = new Set(
   (
     'p div li tr td th ul ol dl dt dd table caption h1 h2 h3 h4 h5 h6 blockquote pre hr section article aside header ' +
-    'footer nav main figure figcaption address fieldset legend details summary center'
+    'footer nav main figure figcaption address form fieldset legend details summary center'
   ).split(' '),
 )
 
@@ -133,6 +132,9 @@ class LineWriter {
   }
 }
 
+/** Puts an inline element on lines of its own. Figures and their labels are often spans below one another. */
+const OWN_LINE = /display\s*:\s*block/i
+
 function hasOwnLine(element: HtmlElement): boolean {
   return BLOCKS.has(element.tagName) || OWN_LINE.test(attribute(element, 'style'))
 }
@@ -140,7 +142,7 @@ function hasOwnLine(element: HtmlElement): boolean {
 function styleInside(element: HtmlElement, around: Style): Style {
   const keepsLines = keepsLinesInside(element, around.keepsLines)
   let style = keepsLines === around.keepsLines ? around : { ...around, keepsLines }
-  if (!style.struck && STRUCK.test(attribute(element, 'style'))) style = { ...style, struck: true }
+  if (!style.struck && strikesOut(element)) style = { ...style, struck: true }
   switch (element.tagName) {
     case 'b':
     case 'strong':
@@ -148,10 +150,6 @@ function styleInside(element: HtmlElement, around: Style): Style {
     case 'i':
     case 'em':
       return { ...style, italic: true }
-    case 's':
-    case 'strike':
-    case 'del':
-      return { ...style, struck: true }
     case 'sup':
       return { ...style, isRaised: true }
     case 'a': {

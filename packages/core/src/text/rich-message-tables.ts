@@ -11,10 +11,14 @@ export function cellsOf(row: HtmlElement): HtmlElement[] {
 }
 
 /** The elements of that name, in order. Only those that `isOpen` accepts are looked into. */
-function elementsBelow(parent: HtmlElement, tagName: string, isOpen: (element: HtmlElement) => boolean): HtmlElement[] {
+export function elementsBelow(
+  parent: HtmlParent,
+  tagName: string,
+  isOpen: (element: HtmlElement) => boolean = () => true,
+): HtmlElement[] {
   const found: HtmlElement[] = []
   const steps: HtmlNode[] = []
-  const enter = ({ childNodes }: HtmlElement) => {
+  const enter = ({ childNodes }: HtmlParent) => {
     for (let index = childNodes.length - 1; index >= 0; index--) steps.push(childNodes[index])
   }
   enter(parent)
@@ -26,8 +30,8 @@ function elementsBelow(parent: HtmlElement, tagName: string, isOpen: (element: H
   return found
 }
 
-const STRUCTURE = new Set(['h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'ul', 'ol'])
-const WRAPPERS = new Set(['b', 'strong', 'i', 'em', 'u', 'font', 'span'])
+const STRUCTURE = new Set(['h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'ul', 'ol', 'blockquote'])
+const WRAPPERS = new Set(['b', 'strong', 'i', 'em', 'u', 'font', 'span', 's', 'strike', 'del', 'ins'])
 
 /** What elements do in this mail, as their names alone don't say. */
 export interface MailLayout {

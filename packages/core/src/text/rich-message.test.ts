@@ -125,6 +125,19 @@ test.each<[string, string, RichMessageBlock[]]>([
     ],
   ],
   [
+    'paragraphs, items and cells that were taken back',
+    '<p style="text-decoration:line-through">10:00</p><ul><li style="text-decoration:line-through">Mugs</li><li>Pots</li></ul>' +
+      '<del><table><tr><td>Kettle</td></tr></table></del>',
+    [
+      paragraph({ kind: 'text', text: '10:00', struck: true }),
+      { kind: 'list', ordered: false, items: [[{ kind: 'text', text: 'Mugs', struck: true }], [text('Pots')]] },
+      {
+        kind: 'table',
+        rows: [{ cells: [{ header: false, spans: [{ kind: 'text', text: 'Kettle', struck: true }] }] }],
+      },
+    ],
+  ],
+  [
     'a list that never ends',
     '<ul><li>One</li> <br> <li>Two</li><p>See you</p><ul><li>Three</li></ul>Ana',
     [list('One', 'Two'), paragraph('See you'), list('Three'), paragraph('Ana')],
@@ -132,8 +145,8 @@ test.each<[string, string, RichMessageBlock[]]>([
   ['a list without items', '<ul><p>Indented</p></ul>', [paragraph('Indented')]],
   [
     'tables',
-    '<table><caption>Gone</caption><tr><th>A</th><td></td></tr><tr></tr></table>',
-    [{ kind: 'table', rows: [{ cells: [{ header: true, spans: [text('A')] }] }] }],
+    '<table><caption>Without VAT</caption><tr><th>A</th><td></td></tr><tr></tr></table>',
+    [paragraph('Without VAT'), { kind: 'table', rows: [{ cells: [{ header: true, spans: [text('A')] }] }] }],
   ],
   ['a table without cells', '<table><caption>Title</caption><tr><td> </td></tr></table>', [paragraph('Title')]],
   [
@@ -230,8 +243,13 @@ test.each<[string, string, RichMessageBlock[]]>([
   [
     'nothing hidden',
     '<div style="display : NONE">a</div><p aria-hidden=TRUE>b</p><p style="opacity:0.5">c</p><p style="font-size:10px">d</p>' +
-      '<p style="font-size:0.9em">e</p><form>f</form><style>g</style><button>h</button>',
+      '<p style="font-size:0.9em">e</p><style>g</style><select><option>h</select>',
     [paragraph('d'), paragraph('e')],
+  ],
+  [
+    'what stands in a form, and on the button of a link',
+    '<form><table><tr><td>Due</td><td>500</td></tr></table><a href="https://a.example"><button>Pay</button></a><button>Send</button></form>',
+    [table(['Due', '500']), paragraph({ kind: 'link', text: 'Pay', href: 'https://a.example' })],
   ],
   [
     'the button that everyone but Outlook sees',

@@ -1,12 +1,12 @@
-import type { HtmlElement, HtmlNode } from './html-tree.ts'
+import type { HtmlElement, HtmlNode, HtmlParent } from './html-tree.ts'
 import { ListCounter } from './list-numbers.ts'
 import { END_IS_MISSING, firstPart } from './long-mail.ts'
 import { isEmpty, QUOTE_DEPTH } from './rich-message-blocks.ts'
-import { attribute, isElement, isSignature, keepsLinesInside } from './rich-message-elements.ts'
+import { attribute, isElement, isSignature, keepsLinesInside, strikesOut } from './rich-message-elements.ts'
 import { filledRows } from './rich-message-grid.ts'
 import { inlineSpans } from './rich-message-inline.ts'
 import { compactSpans } from './rich-message-spans.ts'
-import { cellsOf, layoutOf, type MailLayout, rowsOf } from './rich-message-tables.ts'
+import { cellsOf, elementsBelow, layoutOf, type MailLayout, rowsOf } from './rich-message-tables.ts'
 import type {
   RichMessageBlock,
   RichMessageBody,
@@ -14,7 +14,6 @@ import type {
   RichMessageList,
   RichMessageSpan,
 } from './rich-message-types.ts'
-import { STRUCK } from './style-patterns.ts'
 import { visibleTree } from './visible-tree.ts'
 
 export {
@@ -30,12 +29,26 @@ export type * from './rich-message-types.ts'
 /** What a sender's HTML says, without its markup, or undefined when it says nothing. */
 export function richMessageBody(html: string): RichMessageBody | undefined {
   if (html.trim() === '') return undefined
-  const blocks: RichMessageBlock[] = []
   const part = firstPart(html)
-  const root = visibleTree(part.html)
-  addBlocks(root.childNodes, { depth: 0, quotes: 0, keepsLines: false, layout: layoutOf(root) }, blocks)
+  const blocks = blocksIn(visibleTree(part.html))
   if (part.isCut) blocks.push({ kind: 'paragraph', spans: [{ kind: 'text', text: END_IS_MISSING, italic: true }] })
   return blocks.length > 0 ? { version: 1, blocks } : undefined
+}
+
+/** Of a mail that shows nothing: what it hides, or else where its pictures lead. */
+export function hiddenMessageBody(html: string): RichMessageBody {
+  const root = visibleTree(firstPart(html).html, true)
+  const blocks = blocksIn(root)
+  if (blocks.length > 0) return { version: 1, blocks }
+  const addresses = elementsBelow(root, 'a').map((link) => attribute(link, 'href'))
+  const text = addresses.filter((address) => /^https?:/i.test(address)).join(' ')
+  return { version: 1, blocks: [{ kind: 'paragraph', spans: [{ kind: 'text', text }] }] }
+}
+
+function blocksIn(root: HtmlParent): RichMessageBlock[] {
+  const blocks: RichMessageBlock[] = []
+  addBlocks(root.childNodes, { depth: 0, quotes: 0, keepsLines: false, layout: layoutOf(root) }, blocks)
+  return blocks
 }
 
 /** Where an element stands. */
@@ -58,7 +71,7 @@ const ELEMENT_DEPTH = 500
 const REREAD_LEVELS = 50
 
 /** Elements without a block of their own: what they hold stands among the blocks around them. */
-const CONTAINERS = new Set('html body main article section aside header footer address center div'.split(' '))
+const CONTAINERS = new Set('html body main article section aside header footer address center div form'.split(' '))
 const BLOCKS = new Set([...CONTAINERS, ...'h1 h2 h3 h4 h5 h6 p pre ul ol table blockquote hr'.split(' ')])
 
 /**
@@ -84,7 +97,7 @@ function addBlocks(nodes: readonly HtmlNode[], place: Place, blocks: RichMessage
 
 function placeIn(element: HtmlElement, around: Place): Place {
   const place = { ...around, depth: around.depth + 1, keepsLines: keepsLinesInside(element, around.keepsLines) }
-  return STRUCK.test(attribute(element, 'style')) ? { ...place, struck: true } : place
+  return strikesOut(element) ? { ...place, struck: true } : place
 }
 
 function isBlock(element: HtmlElement, { layout }: Place): boolean {
@@ -176,14 +189,20 @@ function isBlank(node: HtmlNode): boolean {
 
 function addTable(table: HtmlElement, place: Place, blocks: RichMessageBlock[]): void {
   const rows = rowsOf(table)
+  const captions = table.childNodes.filter((node) => isElement(node) && node.tagName === 'caption')
   if (place.layout.layoutTables.has(table)) {
+    addBlocks(captions, place, blocks)
     for (const row of rows)
       for (const cell of cellsOf(row)) addBlocks(cell.childNodes, placeIn(cell, placeIn(row, place)), blocks)
     return
   }
   const cellRows = filledRows(rows.map((row) => ({ cells: cellsIn(row, placeIn(row, place)) })))
-  if (cellRows.length > 0) blocks.push({ kind: 'table', rows: cellRows })
-  else addBlocks(table.childNodes, { ...place, depth: place.depth + REREAD_LEVELS }, blocks)
+  if (cellRows.length > 0) {
+    addBlocks(captions, place, blocks)
+    blocks.push({ kind: 'table', rows: cellRows })
+  } else {
+    addBlocks(table.childNodes, { ...place, depth: place.depth + REREAD_LEVELS }, blocks)
+  }
 }
 
 function cellsIn(row: HtmlElement, place: Place): RichMessageCell[] {

@@ -1,16 +1,15 @@
 import { type HtmlElement, type HtmlParent, parseFragment } from './html-tree.ts'
 import { attribute, isElement } from './rich-message-elements.ts'
-import { BUTTON_PARTS, FONT_SIZE, HIDDEN_FROM_OUTLOOK, HIDDEN_STYLE, NO_FONT_SIZE } from './style-patterns.ts'
 
-/** A sender's HTML without comments and without what the sender hides from the reader. */
-export function visibleTree(html: string): HtmlParent {
+/** A sender's HTML without comments and, unless asked for, without what the sender hides from the reader. */
+export function visibleTree(html: string, withHidden = false): HtmlParent {
   const root = parseFragment(html)
   const steps: { readonly parent: HtmlParent; readonly showsText: boolean }[] = [{ parent: root, showsText: true }]
   for (let step = steps.pop(); step; step = steps.pop()) {
     const { parent, showsText } = step
     parent.childNodes = parent.childNodes.filter((node) => {
-      if (isElement(node)) return !isHidden(node)
-      return 'value' in node && (showsText || node.value.trim() === '')
+      if (isElement(node)) return !isDiscarded(node) && (withHidden || !isHidden(node))
+      return 'value' in node && (showsText || withHidden || node.value.trim() === '')
     })
     for (const node of parent.childNodes) {
       if (isElement(node)) steps.push({ parent: node, showsText: showsTextInside(node, showsText) })
@@ -22,16 +21,40 @@ export function visibleTree(html: string): HtmlParent {
 /** Elements whose inside is no text of the message. */
 const DISCARDED = new Set(
   (
-    'head script style title noscript template svg canvas form input button select option textarea ' +
+    'head script style title noscript template svg canvas input button select option textarea ' +
     'object embed iframe audio video source meta link'
   ).split(' '),
 )
 
+/**
+ * Declarations by which senders hide an element with all that is in it: preheaders, tracking words. Any opacity that
+ * begins with 0 counts, faint text included, but not that of a background or a border (`--tw-bg-opacity`).
+ */
+const HIDDEN_STYLE =
+  /display\s*:\s*none|visibility\s*:\s*hidden|(?<!-)opacity\s*:\s*0(?!\d)|max-height\s*:\s*0(?![\d.]*[1-9])/i
+
+/** Hides an element from Outlook alone. Only preheaders have it to be hidden from everybody. */
+const HIDDEN_FROM_OUTLOOK = /mso-hide\s*:\s*all/i
+
+/** What buttons are made of. Senders draw them for Outlook in a way of its own, and everybody else needs the link. */
+const BUTTON_PARTS: ReadonlySet<string> = new Set(['a', 'table', 'tr', 'td', 'th'])
+
+/**
+ * A font size of zero hides text, but neither images nor text that has a size of its own again. Page builders set it on
+ * every wrapper, to close the gaps between columns: taken for hidden, the whole mail would be gone.
+ */
+const NO_FONT_SIZE = /font-size\s*:\s*0(?![\d.]*[1-9])/i
+const FONT_SIZE = /font(?:-size)?\s*:(?!\s*0(?![\d.]*[1-9]))/i
+
+/** A button is read as the words of a link. Any other one does nothing here. */
+function isDiscarded({ tagName, parentNode }: HtmlElement): boolean {
+  return DISCARDED.has(tagName) && !(tagName === 'button' && parentNode?.nodeName === 'a')
+}
+
 function isHidden(element: HtmlElement): boolean {
-  if (element.attrs.length === 0) return DISCARDED.has(element.tagName) // most elements, so worth the line
+  if (element.attrs.length === 0) return false // most elements, so worth the line
   const style = attribute(element, 'style')
   return (
-    DISCARDED.has(element.tagName) ||
     element.attrs.some((attr) => attr.name.toLowerCase() === 'hidden') ||
     attribute(element, 'aria-hidden').toLowerCase() === 'true' ||
     HIDDEN_STYLE.test(style) ||
