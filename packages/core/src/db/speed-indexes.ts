@@ -80,6 +80,24 @@ const SPEED_INDEXES = [
     ON action (json_extract(payload, '$.threadId'))
     WHERE type = 'task.create' AND json_valid(payload)`,
 
+  // How many mails and threads there are, which the window asks after each change.
+  `CREATE INDEX speed_thread_sizes
+    ON thread (tracked, hidden_at, message_count)`,
+
+  // The names under which threads are filed. The Sorter asks for them with each thread.
+  `CREATE INDEX speed_thread_branches
+    ON thread (branch)
+    WHERE branch IS NOT NULL AND hidden_at IS NULL`,
+  `CREATE INDEX speed_thread_vendors
+    ON thread (vendor)
+    WHERE vendor IS NOT NULL AND hidden_at IS NULL`,
+
+  // Most drafts were sent or discarded long ago. All are counted again and again, and their rows hold their texts.
+  `CREATE INDEX speed_compose_counts
+    ON compose_draft (state, origin, revised, mode)`,
+  `CREATE INDEX speed_draft_counts
+    ON draft (thread_id, state, kind)`,
+
   // Most threads have no draft that waits for the user, and many lists ask each thread for it.
   `CREATE INDEX speed_draft_live
     ON draft (thread_id, created_at)

@@ -27,7 +27,7 @@ export function openStore({ file, key, onMigrate }: StoreOptions): Db {
     db.pragma('foreign_keys = ON')
     db.pragma('synchronous = NORMAL')
     db.pragma('busy_timeout = 5000')
-    db.pragma('cache_size = -65536') // 64 MB, the indexes of 100,000 messages, which would be decrypted for each list
+    db.pragma(`cache_size = -${cacheKilobytes(db)}`)
     db.pragma('temp_store = MEMORY') // a file would hold what is sorted in the clear
     db.pragma('secure_delete = OFF') // all is encrypted, and to overwrite what goes takes as long as to write it
     db.pragma('wal_autocheckpoint = 2000') // a page of mail fills 1,000, and then tidies up after itself
@@ -38,6 +38,16 @@ export function openStore({ file, key, onMigrate }: StoreOptions): Db {
     db.close()
     throw error
   }
+}
+
+/**
+ * Lists and counts go through the indexes, which are about a thirtieth of a store: 64 MB with 100,000 messages. What isn't
+ * kept in memory is read and decrypted for each of them. Only what they have read takes memory.
+ */
+function cacheKilobytes(db: Db): number {
+  const pages = db.pragma('page_count', { simple: true }) as number
+  const megabytes = Math.round((pages * 4096) / 30 / 2 ** 20)
+  return Math.min(Math.max(megabytes, 64), 400) * 1024
 }
 
 /** Takes the store as it is. */

@@ -331,9 +331,10 @@ export class TriageRepo {
 
   /** The share of the agent's judged actions that the user found good. Null while none was judged. */
   agreement(agent: string, days = 30): { rate: number | null; judged: number } {
+    // CROSS keeps the order of the two: an agent has many thousand actions.
     const agreement = this.#db.prepare<[string, string], { rate: number | null; judged: number }>(`
       SELECT avg(feedback.verdict = 'good') AS rate, count(*) AS judged
-        FROM feedback JOIN action ON action.id = feedback.action_id
+        FROM feedback CROSS JOIN action ON action.id = feedback.action_id
        WHERE action.agent = ? AND feedback.created_at >= ?
     `)
     const since = new Date(Date.now() - days * 86_400_000).toISOString()

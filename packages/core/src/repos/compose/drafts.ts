@@ -167,7 +167,7 @@ export class DraftRepo {
              count(*) FILTER (WHERE ${LIVE_DRAFT}) AS live,
              count(*) FILTER (WHERE ${LIVE_DRAFT} AND draft.kind = 'reply') AS replies,
              count(*) FILTER (WHERE ${LIVE_DRAFT} AND draft.kind = 'nudge') AS nudges
-        FROM draft JOIN thread ON thread.id = draft.thread_id
+        FROM draft CROSS JOIN thread ON thread.id = draft.thread_id
        WHERE ${ON_A_LIVE_THREAD}
     `)
     return counts.get() as DraftCounts // an aggregate always has its one row

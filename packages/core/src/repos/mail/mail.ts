@@ -291,10 +291,12 @@ export class MailRepo {
   }
 
   /** How many messages `recentMessages` would give without its limit. */
-  recentMailCount(filter: MailListFilter = {}): number {
-    return this.#count(`FROM message INDEXED BY speed_message_dates WHERE ${listed(filter)}`, {
-      route: filter.route?.name,
-    })
+  recentMailCount({ includeHidden, route }: MailListFilter = {}): number {
+    const count = this.#db.prepare<unknown[], number>(`
+      SELECT coalesce(sum(message_count), 0) FROM thread
+       WHERE ${includeHidden ? 'true' : 'hidden_at IS NULL'} AND ${route ? `${route.kind} = @route` : 'true'}
+    `)
+    return count.pluck().get({ route: route?.name }) ?? 0
   }
 
   /** Of messages, without those of hidden threads. */
