@@ -11,6 +11,7 @@ import { resolveStatefulSmokePhase } from './checking/journey/opt-in.ts'
 import { startJourney } from './checking/journey/start-journey.ts'
 import { configureTestUserData } from './checking/test-profile.ts'
 import { ensureEnvTemplate, loadEnv } from './configuration/env-file.ts'
+import { goThroughProxy } from './configuration/proxy.ts'
 import { changesSince } from './configuration/started-from.ts'
 import { carryOverPreviousUserData } from './configuration/userdata.ts'
 import { endWithError } from './end-with-error.ts'
@@ -57,6 +58,7 @@ async function start(outside: Outside): Promise<void> {
   const template = ensureEnvTemplate(desktop)
   if (template) console.log(`[config] created ${template} — First-run setup fills it in`)
   loadEnv(desktop)
+  goThroughProxy()
   const noKeyring = await openKeyring(outside)
   if (noKeyring) console.warn(`[secrets] without a keyring you can look around, but not sign in: ${noKeyring}`)
 

@@ -20,6 +20,6 @@ test.runIf(process.platform === 'linux')('only web and mail addresses reach the 
   expect(readFileSync(opened, 'utf8').split('\n')).toEqual(lines)
 
   writeFileSync(path.join(folder, 'xdg-open'), '#!/bin/sh\nexit 3\n')
-  await expect(openLink('https://example.com')).rejects.toThrow('ended with code 3')
+  await expect(openLink('https://example.com')).rejects.toThrow('Set a default browser there and try again.')
   vi.unstubAllEnvs()
 })

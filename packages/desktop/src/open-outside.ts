@@ -9,11 +9,12 @@ export async function openLink(url: string): Promise<void> {
   if (!['http:', 'https:', 'mailto:'].includes(protocol)) throw new Error('Only web and mail addresses are opened.')
   if (process.platform === 'darwin') await launch('open', [href])
   else if (process.platform === 'win32') await launch('rundll32', ['url.dll,FileProtocolHandler', href])
-  else await launch('xdg-open', [href]).catch(noDefault)
+  else await launch('xdg-open', [href]).catch(({ message }) => noProgram(protocol, message))
 }
 
-function noDefault({ message }: Error): never {
-  throw new Error(`Your desktop could not open the address. Set a default browser there and try again. (${message})`)
+function noProgram(protocol: string, reason: string): never {
+  const program = protocol === 'mailto:' ? 'mail program' : 'browser'
+  throw new Error(`Your desktop could not open the address. Set a default ${program} there and try again. (${reason})`)
 }
 
 /** Selects the file in the file manager, or opens its folder where none can select. */

@@ -76,11 +76,17 @@ test('a child finds its own settings, and learns none of the application’s sec
     HOME: '/home/ada',
     CODEX_HOME: '/codex',
     CLAUDE_CONFIG_DIR: '/claude',
+    HTTPS_PROXY: 'http://proxy.example',
     ANTHROPIC_API_KEY: 'k',
     TOLVANE_CODEX_PATH: 'c',
     DISPLAY: ':0',
     LANG: undefined,
   }
-  const settings = { HOME: '/home/ada', CODEX_HOME: '/codex', CLAUDE_CONFIG_DIR: '/claude' }
+  const settings = {
+    HOME: '/home/ada',
+    CODEX_HOME: '/codex',
+    CLAUDE_CONFIG_DIR: '/claude',
+    HTTPS_PROXY: 'http://proxy.example',
+  }
   expect(inheritableEnv(env)).toEqual({ PATH: '/bin', ...settings })
 })

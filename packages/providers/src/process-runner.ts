@@ -81,8 +81,8 @@ function terminate(child: ChildProcess): void {
 }
 
 /**
- * What an outside program needs to be found and to find its own settings. A list of what may pass, not of what may
- * not: a missing variable shows at once, a key that leaked never does.
+ * What an outside program needs to be found, to find its own settings, and to reach its service. A list of what may pass,
+ * not of what may not: a missing variable shows at once, a key that leaked never does.
  */
 export function inheritableEnv(env: NodeJS.ProcessEnv = process.env): Record<string, string> {
   return variables(env, INHERITED)
@@ -96,7 +96,7 @@ export function browserEnv(env: NodeJS.ProcessEnv = process.env): Record<string,
 const INHERITED = [
   ...['PATH', 'Path', 'PATHEXT', 'SystemRoot', 'windir', 'COMSPEC', 'TEMP', 'TMP', 'TMPDIR', 'HOME', 'USERPROFILE'],
   ...['APPDATA', 'LOCALAPPDATA', 'XDG_CONFIG_HOME', 'XDG_CACHE_HOME', 'CODEX_HOME', 'CLAUDE_CONFIG_DIR', 'LANG'],
-  ...['LC_ALL', 'TZ'],
+  ...['LC_ALL', 'TZ', 'HTTPS_PROXY', 'https_proxy', 'HTTP_PROXY', 'http_proxy', 'NO_PROXY', 'no_proxy'],
 ]
 
 const SESSION = [

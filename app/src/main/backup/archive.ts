@@ -1,6 +1,7 @@
 import { createCipheriv, createDecipheriv, randomBytes, scryptSync } from 'node:crypto'
 import { renameSync, rmSync, statSync } from 'node:fs'
 import { open } from 'node:fs/promises'
+import { BACKUP_PASSWORD_LENGTH } from '#shared/backup-password.ts'
 import { readFrom, removeFiles, writeNew } from './backup-files.ts'
 
 /*
@@ -19,7 +20,7 @@ const HEADER_BYTES = MAGIC.length + 1 + SALT_BYTES + IV_BYTES
 
 const PARTIAL = '.partial-'
 const KEY_PATTERN = /^[0-9a-f]{64}$/
-const MIN_PASSPHRASE_LENGTH = 10
+const TOO_SHORT = `Use a backup password with at least ${BACKUP_PASSWORD_LENGTH} characters.`
 const WRONG_PASSPHRASE = 'That backup password is incorrect, or the backup file is damaged.'
 
 export interface BackupToWrite {
@@ -37,7 +38,7 @@ export interface BackupToRead {
 }
 
 export function validateBackupPassphrase(passphrase: string): void {
-  if (passphrase.length < MIN_PASSPHRASE_LENGTH) throw new Error('Use a backup password with at least 10 characters.')
+  if (passphrase.length < BACKUP_PASSWORD_LENGTH) throw new Error(TOO_SHORT)
 }
 
 /** Until the backup is whole, a file that was at its place stays there. */

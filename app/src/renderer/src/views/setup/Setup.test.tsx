@@ -219,7 +219,7 @@ test('a mistyped id can be corrected', async () => {
   const { sync } = system.connection
   system.connection = { ...system.connection, account: undefined, sync: { ...sync, requiresReconnect: false } }
   await open()
-  fake.hold('connectMailbox')
+  const signIns = fake.hold('connectMailbox')
   await click('Sign in') // a provider that doesn't know the id says so in the browser, and never comes back
   await click('Correct the ids')
   await click('Keep the ids')
@@ -231,6 +231,7 @@ test('a mistyped id can be corrected', async () => {
   await settle()
   expect(fake.calls('saveGraphConfig').at(-1)).toEqual(['11111111-2222-3333-4444-555555555555', 'common'])
   expect(steps()[1]).toBe('Sign in to Outlook')
+  expect(signIns).toHaveLength(2) // the browser opens again, with the new ids
 })
 
 test('who has disconnected their mailbox can go to one of the other provider', async () => {

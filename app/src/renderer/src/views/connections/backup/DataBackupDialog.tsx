@@ -1,4 +1,5 @@
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from 'react'
+import { BACKUP_PASSWORD_LENGTH } from '#shared/backup-password.ts'
 import { Button } from '../../../components/Button.tsx'
 import { Dialog } from '../../../components/dialog/Dialog.tsx'
 import { DialogActions } from '../../../components/dialog/DialogActions.tsx'
@@ -16,7 +17,7 @@ export interface DataBackupDialogProps {
   readonly onDone: (message: string) => void
 }
 
-const MIN_PASSWORD_LENGTH = 10
+const RULE = `Use at least ${BACKUP_PASSWORD_LENGTH} characters. This password cannot be recovered.`
 
 const TEXTS = {
   backup: {
@@ -52,7 +53,7 @@ export function DataBackupDialog({ mode, onClose, onDone }: DataBackupDialogProp
   const isBackup = mode === 'backup'
   const isBusy = running !== null || isRestarting
   const isMatching = !isBackup || password === confirmation
-  const mayRun = password.length >= MIN_PASSWORD_LENGTH && isMatching && !isBusy
+  const mayRun = password.length >= BACKUP_PASSWORD_LENGTH && isMatching && !isBusy
 
   useEffect(() => {
     if (!failure || isBackup) return
@@ -130,7 +131,7 @@ export function DataBackupDialog({ mode, onClose, onDone }: DataBackupDialogProp
         </Field>
       )}
       <p id={hintId} className="data-backup__hint" data-wrong={!isMatching} role="status">
-        {isMatching ? 'Use at least 10 characters. This password cannot be recovered.' : 'The passwords do not match.'}
+        {isMatching ? RULE : 'The passwords do not match.'}
       </p>
       <DialogActions>
         <Button disabled={isBusy} onClick={() => onClose()}>

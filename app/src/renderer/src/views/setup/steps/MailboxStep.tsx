@@ -54,6 +54,7 @@ function MailboxAction({ progress, connection, provider, isBusy, ...props }: Mai
     const onSaved = async () => {
       await props.onIdsSaved()
       onCorrect(false)
+      if (isBusy) onSignIn() // the browser shows a page that knows only the old ids
     }
     return (
       <>
