@@ -16,6 +16,7 @@ test.runIf(process.platform === 'linux')('a program that shows no box leaves it 
   vi.stubEnv('PATH', folder)
   vi.stubEnv('DISPLAY', ':0')
   const terminal = vi.spyOn(console, 'error').mockReturnValue()
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(0) // on a busy machine even a program that shows nothing takes a while
 
   showErrorBox('TolvaneMail cannot start', 'It says "no" & $HOME')
   expect(readFileSync(shown, 'utf8')).toBe('-center|-title|TolvaneMail cannot start|It says "no" & $HOME|')
@@ -23,4 +24,5 @@ test.runIf(process.platform === 'linux')('a program that shows no box leaves it 
 
   vi.unstubAllEnvs()
   terminal.mockRestore()
+  clock.mockRestore()
 })
