@@ -42,7 +42,10 @@ export interface MailSource {
    * What became of an attempt to send whose answer got lost. Null: nobody knows, and the mail may have left all the same.
    */
   findSentAttempt?(attemptId: string, remoteDraft?: string): Promise<ProviderSendResult | NotSentResult | null>
-  /** Whether a first or renewed listing has still to come to its end, as far as the cursor tells. Without one it has yet to begin. */
+  /**
+   * Whether a first or renewed listing, or what a long history holds, has still to come to its end, as far as the cursor
+   * tells. Without one the listing has yet to begin.
+   */
   isListing(cursor?: string): boolean
   /** Commit each page before you take the next: a page's cursor covers all that came before it. */
   changes(scopes: readonly SyncScope[], context: SyncContext): AsyncIterable<SyncPage>

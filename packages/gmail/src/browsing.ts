@@ -1,7 +1,7 @@
 import { mapBounded } from '@tolvane/core/bounded.ts'
 import type { BrowsePageRequest, BrowsePageResult, SyncContext } from '@tolvane/core/mail-source.ts'
-import type { GmailClient } from './gmail-client.ts'
-import type { GmailMessage, GmailThread } from './gmail-records.ts'
+import { type GmailClient, isMailRefused } from './gmail-client.ts'
+import type { GmailMessageList, GmailThread } from './gmail-records.ts'
 import { isDiscarded, type MessageReader } from './message-reader.ts'
 
 /** More conversations could not be read within a minute. */
@@ -17,7 +17,7 @@ export async function browsePage(
   request: BrowsePageRequest,
   context: SyncContext,
 ): Promise<BrowsePageResult> {
-  const page = await client.get<{ messages?: GmailMessage[]; nextPageToken?: string }>('/messages', {
+  const page = await client.get<GmailMessageList>('/messages', {
     maxResults: Math.min(Math.max(request.pageSize, 1), MAX_PAGE),
     pageToken: request.cursor,
     ...placeOf(request),
@@ -25,14 +25,19 @@ export async function browsePage(
   const listed = page?.messages ?? []
   const unknown = listed.filter(({ id }) => !context.isMirrored?.(id))
   const threadIds = [...new Set(unknown.map(({ id, threadId = id }) => threadId))]
-  const threads = await mapBounded(threadIds, 4, (id) =>
-    client.getIfThere<GmailThread>(`/threads/${encodeURIComponent(id)}`, { format: 'full' }),
-  )
+  const threads = await mapBounded(threadIds, 4, (id) => {
+    const thread = client.getIfThere<GmailThread>(`/threads/${encodeURIComponent(id)}`, { format: 'full' })
+    return reader.requests.answer(id, thread, isMailRefused)
+  })
+  const refused = new Set(threadIds.filter((_, index) => threads[index] === null))
   const messages = threads.flatMap((thread) => thread?.messages ?? []).filter((message) => !isDiscarded(message))
   const inputs = await reader.messageInputs(messages, context)
   return {
     messages: inputs,
-    unread: inputs.map(({ id }) => id).filter((id) => reader.requests.givenUp.has(id)),
+    unread: [
+      ...inputs.filter(({ id }) => reader.requests.givenUp.has(id)),
+      ...unknown.filter(({ id, threadId = id }) => refused.has(threadId)),
+    ].map(({ id }) => id),
     listed: listed.map(({ id }) => id),
     nextCursor: page?.nextPageToken,
     metadataComplete: page?.nextPageToken === undefined,

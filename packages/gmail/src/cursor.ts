@@ -1,19 +1,38 @@
+import type { MessageInput } from '@tolvane/core/mail-source.ts'
+
 /** How far a mailbox was read. */
 export interface Place {
   /** Everything up to this entry of the mailbox's history is known. */
   readonly historyId: string
-  /** What the first listing still has to read, the newest first. */
+  /** When the newest mail came before which nothing is missing, by Gmail's clock. */
+  readonly knownUntil?: string
+  /** What has been listed and is still to be read, in that order. */
   readonly waiting: readonly string[]
   /** How much of it was read. */
   readonly read: number
+  /** What is to be listed once nothing is waiting. Filed mail is what filters have kept out of the watched labels. */
+  readonly toList?: 'all' | 'all anew' | 'filed mail'
 }
 
 /** A listing of thousands takes many minutes, so it is kept itself: the next pass goes on where this one was cut off. */
 export function writtenPlace(place: Place): string {
-  return place.waiting.length === 0 ? place.historyId : JSON.stringify(place)
+  return JSON.stringify(place)
 }
 
 export function readPlace(cursor: string | undefined): Place | null {
   if (!cursor) return null
   return cursor.startsWith('{') ? JSON.parse(cursor) : { historyId: cursor, waiting: [], read: 0 }
+}
+
+/** Only what happens from now on is still to be read. */
+export function isCurrent({ waiting, toList }: Place): boolean {
+  return waiting.length === 0 && toList === undefined
+}
+
+/** How far all is known with this mail. While older mail is still to come, that is no further than before. */
+export function knownWith(place: Place, mail: readonly MessageInput[]): string | undefined {
+  if (place.knownUntil && !isCurrent(place)) return place.knownUntil
+  const now = new Date().toISOString() // other programs can put mail of any date into a mailbox
+  const dates = mail.map(({ receivedAt }) => receivedAt).filter((date) => date <= now)
+  return [place.knownUntil ?? '', ...dates].sort().at(-1) || undefined
 }

@@ -1,5 +1,5 @@
 import { mapBounded } from '@tolvane/core/bounded.ts'
-import { FileRequests } from '@tolvane/core/file-requests.ts'
+import { FileRequests, isUnanswered } from '@tolvane/core/file-requests.ts'
 import { type Answer, type ProviderOptions, ProviderRequests } from '@tolvane/core/provider-requests.ts'
 import { GmailError, toGmailError } from './gmail-error.ts'
 import type { GmailMessage } from './gmail-records.ts'
@@ -69,6 +69,7 @@ export class GmailClient {
       const answer = await requests.answer(
         id,
         this.getMessage(id).then((message) => ({ message })),
+        isMailRefused,
       )
       if (answer?.message) messages.push(answer.message)
       onFetched?.(++done)
@@ -94,6 +95,11 @@ export class GmailClient {
     const url = `${GMAIL_HOST}/upload${USER_PATH}${path}?uploadType=multipart`
     return this.#requests.once({ method, url, body: related(body, mail), cost: costOf(method, path) })
   }
+}
+
+/** For `FileRequests`: a damaged mail is refused for good, with any status. */
+export function isMailRefused(error: unknown): boolean {
+  return error instanceof GmailError || isUnanswered(error)
 }
 
 export function messagePath(id: string): string {

@@ -18,10 +18,11 @@ import type {
 } from '@tolvane/core/mail-source.ts'
 import { browsePage } from './browsing.ts'
 import { applyConversationAction, fetchConversation, restoreConversationState } from './conversations.ts'
-import { readPlace } from './cursor.ts'
+import { isCurrent, readPlace } from './cursor.ts'
 import type { GmailClient } from './gmail-client.ts'
-import { changes, type Feed } from './history.ts'
+import { changes } from './history.ts'
 import { createLocation, FOLDERS, listLocations } from './labels.ts'
+import type { Feed } from './listing.ts'
 import { isDiscarded, MessageReader } from './message-reader.ts'
 import { contentNamed } from './part-content.ts'
 import { primarySignatureHtml } from './send-as.ts'
@@ -140,7 +141,8 @@ export class GmailMailSource implements MailSource {
   }
 
   isListing(cursor?: string): boolean {
-    return readPlace(cursor)?.waiting.length !== 0
+    const place = readPlace(cursor)
+    return !place || !isCurrent(place)
   }
 
   changes(scopes: readonly SyncScope[], context: SyncContext): AsyncGenerator<SyncPage> {

@@ -51,6 +51,12 @@ export interface GmailLabel {
   readonly type?: string
 }
 
+export interface GmailMessageList {
+  /** With no more than the ids of the messages and of their threads, the newest first. */
+  readonly messages?: readonly GmailMessage[]
+  readonly nextPageToken?: string
+}
+
 export interface GmailHistoryPage {
   readonly history?: readonly GmailHistoryRecord[]
   readonly historyId?: string

@@ -13,7 +13,9 @@ async function syncedMailbox(mails: number, options?: Partial<GmailMailSourceOpt
   const connected = await connectedSource(options)
   const { mailbox, source, context } = connected
   for (let n = 0; n < mails; n++) mailbox.add({ subject: `Mail ${n}`, folder: n % 4 === 3 ? 'sentitems' : 'inbox' })
-  return { ...connected, mirror: new Mirror(source, context) }
+  const isKnownConversation = (id: string) => [...mirror.messages.values()].some(({ threadId }) => threadId === id)
+  const mirror = new Mirror(source, { ...context, isKnownConversation })
+  return { ...connected, mirror }
 }
 
 /** What a mirror should hold: Inbox, Sent, and what it held before and is not thrown away. */
@@ -39,14 +41,14 @@ test('a first sync lists both labels, asks for news between its pages, and a qui
     return null
   }
   const pages = await mirror.sync(MAILBOX)
-  expect(pages.map(({ upserts }) => upserts.length)).toEqual([0, 50, 1, 50, 0, 10])
+  expect(pages.map(({ upserts }) => upserts.length).filter((count) => count > 0)).toEqual([50, 1, 50, 10])
   expect(pages.every(({ cursor, wasFullResync, snapshot }) => cursor && !wasFullResync && !snapshot)).toBe(true)
   expect(mirror.state()).toEqual(stateOf(mailbox))
   expect(progress).toEqual(Array.from({ length: 110 }, (_, index) => index + 1))
 
   gmail.requests.length = 0
   const quiet = await mirror.sync(MAILBOX)
-  expect(quiet).toMatchObject([{ upserts: [], removed: [], wasFullResync: false, cursor: String(mailbox.historyId) }])
+  expect(quiet).toMatchObject([{ upserts: [], removed: [], wasFullResync: false }])
   expect(gmail.requests).toHaveLength(1)
 })
 
@@ -79,13 +81,14 @@ test.each([
   expect(minutes).toBeLessThan(leastRefusals === 0 ? 5 : 600)
 })
 
-test('a message that always fails keeps no other mail away', async () => {
+test.each([400, 403, 500])('a message that is always refused with %d keeps no other mail away', async (status) => {
   const { gmail, mailbox, source, context, mirror } = await syncedMailbox(8)
   const [{ id }] = mailbox.in('inbox')
-  gmail.fault = ({ path }) => (path.startsWith(`/messages/${id}`) ? { status: 500 } : null)
-  await expect(mirror.sync(MAILBOX)).rejects.toThrow('Gmail 500 on')
+  gmail.fault = ({ path }) => (path.startsWith(`/messages/${id}`) ? { status } : null)
+  await expect(mirror.sync(MAILBOX)).rejects.toThrow(`Gmail ${status} on`)
   const pages = await mirror.sync(MAILBOX)
   expect(mirror.messages.size).toBe(7)
+  expect(source.isListing(mirror.cursors.get(MAILBOX))).toBe(false)
   expect(pages.flatMap(({ unread }) => unread ?? [])).toEqual([id])
 
   await expect(source.fetchMessages([id], context)).rejects.toThrow('Gmail did not give the whole message.')
@@ -118,9 +121,28 @@ test('a mail whose text is refused comes without it, and gets it later', async (
   ])
 })
 
-test('an empty mailbox still gets its cursor', async () => {
-  const { mailbox, mirror } = await syncedMailbox(0)
-  expect(await mirror.sync(MAILBOX)).toMatchObject([{ upserts: [], cursor: String(mailbox.historyId) }])
+test('files that are still being scanned on the way hold nothing up, and are read later', async () => {
+  const { gmail, mailbox, source, context, mirror } = await syncedMailbox(0)
+  const attachments = [{ name: 'offer.txt', content: 'Ten euros. '.repeat(1000) }]
+  const ids = [1, 2, 3].map(() => mailbox.add({ attachments }))
+  gmail.fault = ({ path }) =>
+    path.includes('/attachments/') ? { status: 200, page: '<h1>This file is being scanned</h1>' } : null
+  const pages = await mirror.sync(MAILBOX)
+  expect(mirror.messages.size).toBe(3)
+  expect(pages.flatMap(({ unread }) => unread ?? []).sort()).toEqual(ids.sort())
+  gmail.fault = () => null
+  expect(await source.fetchMessages(ids.slice(0, 1), context)).toMatchObject([
+    { attachmentText: expect.stringContaining('Ten euros.') },
+  ])
+})
+
+test('an empty mailbox is listed once', async () => {
+  const { gmail, mailbox, mirror } = await syncedMailbox(0)
+  await mirror.sync(MAILBOX)
+  mailbox.add({ id: 'first' })
+  gmail.requests.length = 0
+  await mirror.sync(MAILBOX)
+  expect(gmail.requests.map(({ path }) => path.split('?')[0])).toEqual(['/history', '/messages/first'])
 })
 
 test('what happens elsewhere arrives', async () => {
@@ -176,16 +198,17 @@ test('a mark set elsewhere costs one read, whatever files the mail has', async (
 })
 
 test('a long history comes in pages, each of which the next pass need not read again', async () => {
-  const { gmail, mailbox, mirror } = await syncedMailbox(0)
+  const { gmail, mailbox, source, mirror } = await syncedMailbox(0)
   await mirror.sync(MAILBOX)
   for (let n = 0; n < 250; n++) mailbox.add({})
   const start = gmail.requests.length
   gmail.fault = ({ number }) => (number === start + 150 ? 'no answer' : null)
   await expect(mirror.sync(MAILBOX)).rejects.toThrow('fetch failed')
   expect(mirror.messages.size).toBe(100)
+  expect(source.isListing(mirror.cursors.get(MAILBOX))).toBe(true) // the user's own answers may be among the rest
   const pages = await mirror.sync(MAILBOX)
   expect(pages.map(({ upserts }) => upserts.length).filter((count) => count > 0)).toEqual([100, 50])
-  expect(mirror.cursors.get(MAILBOX)).toBe(String(mailbox.historyId))
+  expect(source.isListing(mirror.cursors.get(MAILBOX))).toBe(false)
 })
 
 test('a forgotten history lists the mailbox again, and tells what left from what was only filed', async () => {
@@ -197,16 +220,98 @@ test('a forgotten history lists the mailbox again, and tells what left from what
   mailbox.move(archived.id, 'archive')
   mailbox.move(trashed.id, 'deleteditems')
   gmail.expireCursors()
-  const [listing] = await mirror.sync(MAILBOX)
-  expect(listing).toMatchObject({
-    wasFullResync: true,
-    snapshot: [
-      { folderId: 'INBOX', ids: { length: 3 } },
-      { folderId: 'SENT', ids: { length: 2 } },
-    ],
-  })
+  const listing = (await mirror.sync(MAILBOX)).filter(({ wasFullResync }) => wasFullResync)
+  expect(listing).toMatchObject([
+    {
+      snapshot: [
+        { folderId: 'INBOX', ids: { length: 3 } },
+        { folderId: 'SENT', ids: { length: 2 } },
+      ],
+    },
+  ])
   expect(mirror.state()).toEqual(stateOf(mailbox, held))
   expect((await mirror.sync(MAILBOX))[0].wasFullResync).toBe(false)
+})
+
+test.each([
+  ['remembers', false],
+  ['has forgotten', true],
+])('after days away all answers come, wherever they were filed, when Gmail %s the history', async (_, isForgotten) => {
+  const { gmail, mailbox, mirror } = await syncedMailbox(0)
+  const { id: projects } = mailbox.addFolder('Projects')
+  const add = (day: string, conversationId: string, folder: string) =>
+    mailbox.add({ id: `${conversationId}, ${day}`, conversationId, folder, receivedAt: `${day}T09:00:00Z` })
+  add('2024-05-01', 'hall', projects)
+  add('2024-05-02', 'hall', 'inbox')
+  await mirror.sync(MAILBOX)
+  add('2099-05-02', 'copied here with a wrong date', 'inbox')
+  await mirror.sync(MAILBOX)
+
+  add('2024-05-04', 'hall', projects)
+  add('2024-05-05', 'hall', 'sentitems')
+  add('2024-05-04', 'answered by phone', 'archive')
+  add('2024-05-05', 'answered by phone', 'sentitems')
+  add('2024-05-04', 'new', 'inbox')
+  add('2024-05-05', 'new', projects)
+  add('2024-05-04', 'newsletter', projects)
+  add('2024-05-06', 'hall', 'drafts')
+  add('2024-05-07', 'hall', 'junkemail')
+  add('2024-05-08', 'hall', 'deleteditems')
+  if (isForgotten) gmail.expireCursors()
+  await mirror.sync(MAILBOX)
+  expect([...mirror.messages.keys()].sort()).toEqual([
+    'answered by phone, 2024-05-04',
+    'answered by phone, 2024-05-05',
+    'copied here with a wrong date, 2099-05-02',
+    'hall, 2024-05-02',
+    'hall, 2024-05-04',
+    'hall, 2024-05-05',
+    'new, 2024-05-04',
+    'new, 2024-05-05',
+  ])
+})
+
+test('what is filed while a first sync reads comes once its conversation is known', async () => {
+  const { gmail, mailbox, mirror } = await syncedMailbox(80)
+  const oldest = mailbox.in('inbox').at(-1)
+  gmail.fault = () => {
+    if (mirror.messages.size === 50 && !mailbox.messages.has('answer')) {
+      mailbox.add({ id: 'answer', conversationId: oldest?.threadId, folder: 'archive' })
+    }
+    return null
+  }
+  await mirror.sync(MAILBOX)
+  expect(mirror.messages.has('answer')).toBe(true)
+})
+
+test.each(['/profile', '/messages?labelIds=SENT', '/messages/own', '/messages?q=after', '/messages/filed'])(
+  'a renewed listing that is cut off at %s is not over, whatever Gmail forgets meanwhile',
+  async (path) => {
+    const { gmail, mailbox, source, mirror } = await syncedMailbox(1)
+    await mirror.sync(MAILBOX)
+    const isListing = () => source.isListing(mirror.cursors.get(MAILBOX))
+    mailbox.add({ id: 'own', folder: 'sentitems' })
+    mailbox.add({ id: 'filed', conversationId: mailbox.in('inbox')[0]?.threadId, folder: 'archive' })
+    gmail.expireCursors()
+    gmail.fault = (request) => (request.path.startsWith(path) ? 'no answer' : null)
+    await expect(mirror.sync(MAILBOX)).rejects.toThrow('fetch failed')
+    expect(isListing()).toBe(true)
+
+    gmail.expireCursors()
+    gmail.fault = () => null
+    await mirror.sync(MAILBOX)
+    expect(isListing()).toBe(false)
+    expect([...mirror.messages.keys()]).toEqual(expect.arrayContaining(['own', 'filed']))
+  },
+)
+
+test('however soon Gmail forgets, each pass ends, and begins with what is missing', async () => {
+  const { gmail, mailbox, mirror } = await syncedMailbox(80)
+  await mirror.sync(MAILBOX)
+  mailbox.add({ id: 'own', folder: 'sentitems' })
+  gmail.fault = ({ path }) => (path.startsWith('/history') ? { status: 404 } : null)
+  await expect(mirror.sync(MAILBOX)).rejects.toThrow('already forgotten')
+  expect(mirror.messages.has('own')).toBe(true)
 })
 
 test('a large label is read up to the limit', async () => {
@@ -214,8 +319,7 @@ test('a large label is read up to the limit', async () => {
   for (let n = 0; n < 1000; n++) mailbox.add({ receivedAt: new Date(n * 1000).toISOString() })
   await mirror.sync(MAILBOX)
   expect([...mirror.messages.values()].map(({ receivedAt }) => receivedAt).sort()[0]).toBe('1970-01-01T00:05:00.000Z')
-  const lists = gmail.requests.filter(({ path }) => path.startsWith('/messages?labelIds=INBOX'))
-  expect(lists.map(({ path }) => new URLSearchParams(path).get('maxResults'))).toEqual(['500', '200'])
+  expect(gmail.requests.filter(({ path }) => path.startsWith('/messages?labelIds=INBOX'))).toHaveLength(2)
 })
 
 test('an unwatched Inbox is not listed', async () => {

@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { mapBounded } from '@tolvane/core/bounded.ts'
 import { FileRequests, isUnanswered } from '@tolvane/core/file-requests.ts'
+import { NoAnswerError } from '@tolvane/core/mail-errors.ts'
 import type { MessageAttachment, MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
 import { isWrittenByUser } from '@tolvane/core/own-mail.ts'
 import { htmlToText } from '@tolvane/core/text/html-text.ts'
@@ -74,10 +75,21 @@ export class MessageReader {
     return images
   }
 
-  /** Null when Gmail has no bytes for the part. */
-  #bytes(messageId: string, part: GmailPart): Promise<Buffer | null> {
-    return this.requests.answer(messageId, partContent(this.#client, messageId, part))
+  /** Null when Gmail has no bytes for the part, or when something on the way keeps them for now. */
+  async #bytes(messageId: string, part: GmailPart): Promise<Buffer | null> {
+    try {
+      return await this.requests.answer(messageId, partContent(this.#client, messageId, part))
+    } catch (error) {
+      if (!isOtherPage(error)) throw error
+      this.requests.givenUp.add(messageId) // the line is good: only this file is asked for again later
+      return null
+    }
   }
+}
+
+/** Companies let a gateway answer in place of a file, such as while it is being checked. */
+function isOtherPage(error: unknown): boolean {
+  return error instanceof NoAnswerError && error.cause instanceof SyntaxError
 }
 
 function toMessageInput(message: GmailMessage, context: SyncContext): MessageInput {

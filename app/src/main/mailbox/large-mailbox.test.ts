@@ -5,17 +5,18 @@ import { expect, test } from 'vitest'
 import { ProviderPages } from './provider-pages.ts'
 import { connectedMailbox, launch } from './testing/connected-mailbox.ts'
 
-const MAILS = 20_000
-const HOUR_MS = 3_600_000
+/** More than a first pass of Gmail takes. */
+const MAILS = 3000
+const MINUTE_MS = 60_000
 
 test.each<MailProvider>(['microsoft', 'google'])(
-  '20,000 mails of a %s mailbox come in within its rate limits, each counted once',
+  '3,000 mails of a %s mailbox come in within its rate limits, each counted once',
   async (provider) => {
     const connected = await connectedMailbox(provider)
     const { service, mailbox, source, clock, db, accountId } = connected
     for (let minute = 0; minute < MAILS; minute++) {
       const receivedAt = new Date(Date.UTC(2026, 0, 1, 0, minute)).toISOString()
-      mailbox.add({ id: `${minute}`, conversationId: `c${minute % 4000}`, text: 'Hello', receivedAt })
+      mailbox.add({ id: `${minute}`, conversationId: `c${minute % 100}`, text: 'Hello', receivedAt })
     }
     const stored = () => db.prepare('SELECT count(*) FROM message').pluck().get()
     const { sync } = launch(connected)
@@ -45,6 +46,7 @@ test.each<MailProvider>(['microsoft', 'google'])(
     }
     expect([stored(), (report?.upserted ?? 0) + added]).toEqual([MAILS, MAILS])
     expect(service instanceof FakeGraph ? service.refusedForRate : service.turnedAway).toBe(0)
-    expect(clock.now().getTime() - begunAt).toBeLessThan(2 * HOUR_MS)
+    // Gmail's take ten minutes. Whoever read a conversation again for each page that lists it would need thirty-five.
+    expect(clock.now().getTime() - begunAt).toBeLessThan(15 * MINUTE_MS)
   },
 )

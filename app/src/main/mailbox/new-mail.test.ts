@@ -59,6 +59,30 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     expect(judged()).toEqual([['Hall 2', 'Can you do Friday?', 'Friday works.']])
   })
 
+  test('after ten days the agents see all answers, wherever rules have filed them', async () => {
+    const { service, mailbox, clock, sync, judged } = await usedMailbox(provider)
+    const { id: projects } = mailbox.addFolder('Projects')
+    const add = (conversationId: string, text: string, folder = 'inbox') =>
+      mailbox.add({ conversationId, subject: conversationId, text, folder })
+    const days = (count: number) => new Promise<void>((resume) => clock.after(count * 86_400_000, resume))
+    add('hall', 'Can you do Friday?')
+    await sync()
+    judged()
+
+    await days(5)
+    add('hall', 'Friday works.', projects)
+    add('cups', 'How many cups?')
+    add('letter', 'News of the week', projects)
+    await days(5)
+    add('cups', 'Forty.', projects)
+    service.expireCursors()
+    await sync()
+    expect(judged().toSorted()).toEqual([
+      ['cups', 'How many cups?', 'Forty.'],
+      ['hall', 'Can you do Friday?', 'Friday works.'],
+    ])
+  })
+
   test('mail that was filed long ago is no news when something about it changes', async () => {
     const { mailbox, sync, judged, authors } = await usedMailbox(provider)
     const { id: projects } = mailbox.addFolder('Projects')

@@ -27,7 +27,7 @@ const LABELS: Readonly<Record<string, string>> = {
 }
 
 function term(token: string): Matches {
-  const [, operator, written = ''] = /^(?:(in|from|subject|rfc822msgid):)?(.*)$/s.exec(token) ?? []
+  const [, operator, written = ''] = /^(?:(in|from|subject|rfc822msgid|after):)?(.*)$/s.exec(token) ?? []
   const value = written.replaceAll('"', '').toLowerCase()
   const has = (text: string) => text.toLowerCase().includes(value)
   switch (operator) {
@@ -35,6 +35,8 @@ function term(token: string): Matches {
       return ({ labelIds }) => labelIds.has(LABELS[value] ?? value)
     case 'rfc822msgid':
       return ({ mime }) => headerOf(mime.headers, 'Message-ID').toLowerCase() === `<${value}>`
+    case 'after':
+      return ({ receivedAt }) => receivedAt > Number(value) * 1000
     case 'from':
     case 'subject':
       return ({ mime }) => has(headerOf(mime.headers, operator))
