@@ -17,7 +17,9 @@ async function listen(answer: string): Promise<{ readonly host: string; readonly
 
 test('what leaves the machine takes the proxy, and what stays here does not', async () => {
   const [proxy, here] = await Promise.all([listen('proxy'), listen('here')])
-  goThroughProxy({ HTTPS_PROXY: proxy.host, HTTP_PROXY: proxy.host, NO_PROXY: 'intranet.invalid' })
+  const env = { HTTPS_PROXY: proxy.host, HTTP_PROXY: proxy.host, NO_PROXY: 'intranet.invalid' }
+  goThroughProxy(env)
+  expect(env.HTTPS_PROXY).toBe(`http://${proxy.host}`) // the sign-in to Google takes no other form
   await expect(fetch('https://mail.invalid/')).rejects.toThrow()
   await expect(fetch('https://intranet.invalid/')).rejects.toThrow()
   expect(proxy.asked).toEqual(['mail.invalid:443'])

@@ -1,22 +1,29 @@
 import http from 'node:http'
 
 /** Requests to this machine itself, as at the end of a sign-in, would lead nowhere from a proxy. */
-const THIS_MACHINE = 'localhost,127.0.0.1,::1'
+const THIS_MACHINE = ['localhost', '127.0.0.1', '::1']
 
-/** Node passes over the proxy that the environment names, and a company's network may have no other way out. */
+/**
+ * Node passes over the proxy that the environment names, and a company's network may have no other way out. The names are
+ * written back as all programs take them, for others read them too: the library that signs in to Google, the models' clients.
+ */
 export function goThroughProxy(env: NodeJS.ProcessEnv = process.env): void {
-  const [http_proxy, https_proxy] = ['http_proxy', 'https_proxy'].map((name) => env[name] || env[name.toUpperCase()])
-  if (!http_proxy && !https_proxy) return
-  const no_proxy = [THIS_MACHINE, env.no_proxy || env.NO_PROXY].filter(Boolean).join()
+  const named = ['HTTPS_PROXY', 'https_proxy', 'HTTP_PROXY', 'http_proxy'].filter((name) => env[name])
+  if (named.length === 0) return
+  for (const name of named) env[name] = withScheme(env[name] ?? '')
+  const direct = (env.no_proxy || env.NO_PROXY || '').split(',')
+  env.NO_PROXY = [...new Set([...THIS_MACHINE, ...direct])].filter(Boolean).join()
+  env.no_proxy = env.NO_PROXY
   try {
-    http.setGlobalProxyFromEnv({ http_proxy: withScheme(http_proxy), https_proxy: withScheme(https_proxy), no_proxy })
+    http.setGlobalProxyFromEnv(env)
   } catch {
     // The address may hold a password, so it is not told.
     console.warn('[config] HTTP_PROXY or HTTPS_PROXY holds no address of a proxy, so all requests go without one')
+    for (const name of named) delete env[name]
   }
 }
 
-/** Many write "proxy.example:8080", which other programs take. */
-function withScheme(address: string | undefined): string | undefined {
-  return address && !address.includes('://') ? `http://${address}` : address
+/** Many write "proxy.example:8080". */
+function withScheme(address: string): string {
+  return address.includes('://') ? address : `http://${address}`
 }
