@@ -115,8 +115,8 @@ export class GraphMailSource implements MailSource {
     return fileContent(this.#client, messageId, await fileNamed(this.#client, messageId, attachmentId))
   }
 
-  send(message: OutgoingMessage): Promise<ProviderSendResult> {
-    return send(this.#client, message)
+  send(message: OutgoingMessage, keepDraft?: (remoteDraft: string) => void): Promise<ProviderSendResult> {
+    return send(this.#client, message, keepDraft)
   }
 
   findSentAttempt(attemptId: string): Promise<ProviderSendResult | null> {

@@ -2,7 +2,7 @@ import { NotSentError } from '@tolvane/core/mail-errors.ts'
 import type { OutgoingMessage } from '@tolvane/core/mail-source.ts'
 import { connectedSource } from '@tolvane/testkit/graph/connected-source.ts'
 import type { Fault } from '@tolvane/testkit/graph/fake-graph.ts'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { GraphError } from './graph-error.ts'
 
 const MIB = 1024 * 1024
@@ -144,6 +144,21 @@ test('a sent message is found by its attempt, under whatever name and whenever i
   await expect(source.findSentAttempt("it's 1")).rejects.toThrow(
     'Outlook would not search Sent Items for this send. Check Sent Items yourself before retrying.',
   )
+})
+
+test('a retry whose draft is gone sends another only when Sent Items would long have shown the mail', async () => {
+  const { graph, mailbox, source } = await connectedSource()
+  graph.fault = ({ path }) => (path.endsWith('/send') ? 'no answer' : null)
+  let remoteDraft: string | undefined
+  const keepDraft = (draft: string) => (remoteDraft = draft)
+  await expect(source.send(message, keepDraft)).rejects.toThrow()
+  mailbox.remove(mailbox.in('drafts')[0].id)
+
+  graph.fault = ({ path }) => (path.includes('filter') ? { status: 400 } : null)
+  await expect(source.send({ ...message, remoteDraft }, keepDraft)).rejects.toThrow('it has probably left')
+  vi.setSystemTime(Date.now() + 2 * 60 * 60_000)
+  await source.send({ ...message, remoteDraft }, keepDraft).finally(() => vi.useRealTimers())
+  expect(mailbox.deliveries).toHaveLength(1)
 })
 
 test.each<Fault>(['no answer', 'answer lost', { status: 400 }, { status: 503 }])(

@@ -6,7 +6,7 @@ import { escapeHtml } from '@tolvane/core/text/outgoing-html.ts'
 import type { GraphClient } from './graph-client.ts'
 import { GraphError } from './graph-error.ts'
 import type { GraphAttachment, GraphBody, GraphMessage, GraphPage, GraphRecipient } from './graph-records.ts'
-import { folderPath, messagePath, odataString, wholeList } from './graph-requests.ts'
+import { folderPath, isGone, messagePath, odataString, wholeList } from './graph-requests.ts'
 import { isLink } from './message-files.ts'
 
 /** Sent mail is found again by it, also years later: the GUID never changes. A header of ours would be gone from it. */
@@ -16,20 +16,67 @@ const ATTEMPT_PROPERTY_ID = 'String {aedb51bc-07e9-42f7-ac22-63cf4dd3714a} Name 
 const UPLOAD_FROM_BYTES = 3_000_000
 const CHUNK_BYTES = 10 * 320 * 1024
 
+/** By then the copy of a mail that has left is under Sent Items. */
+const FILED_AFTER_MS = 60 * 60 * 1000
+
+/** A draft of ours in the mailbox. */
+interface RemoteDraft {
+  readonly draftId: string
+  /** The attempt whose mail it holds. */
+  readonly attemptId: string
+  readonly madeAt: string
+}
+
 /**
  * Writes a draft into the mailbox and then sends it. Until that last request nothing can have left; after it nobody
- * knows, so it is made once.
+ * knows, so it is made once. A retry sends the same draft: that leaves only once, and Sent Items may not show it for minutes.
  */
-export async function send(client: GraphClient, message: OutgoingMessage): Promise<ProviderSendResult> {
-  const draftId = await transportDraft(client, message).catch((error: unknown) => {
-    throw notSentFrom(error, error instanceof GraphError ? error.status : undefined)
-  })
-  await client.postSend(`${messagePath(draftId)}/send`, {}).catch(async (error: unknown) => {
-    // Not after a lost answer: the sent mail may have the draft's id.
-    if (isRefused(error)) await deleteDraft(client, draftId)
+export async function send(
+  client: GraphClient,
+  message: OutgoingMessage,
+  keepDraft: (remoteDraft: string) => void = () => {},
+): Promise<ProviderSendResult> {
+  const { attemptId = '', remoteDraft } = message
+  const earlier: RemoteDraft | null = remoteDraft === undefined ? null : JSON.parse(remoteDraft)
+  const sent = earlier && (await beforeDelivery(sentFrom(client, earlier)))
+  if (sent) return sent
+
+  const retried = earlier?.attemptId === attemptId ? earlier : null
+  const draft = retried ?? {
+    draftId: await beforeDelivery(transportDraft(client, message)),
+    attemptId,
+    madeAt: new Date().toISOString(),
+  }
+  keepDraft(JSON.stringify(draft))
+  try {
+    await client.postSend(`${messagePath(draft.draftId)}/send`, {})
+    return { status: 'sent', remoteMessageId: draft.draftId }
+  } catch (error) {
+    // Not after a lost answer, now or before: the sent mail may have the draft's id.
+    if (!retried && isRefused(error)) await deleteDraft(client, draft.draftId)
+    if (!retried || !isGone(error)) throw error
+    const isDeleted = Date.now() - Date.parse(draft.madeAt) > FILED_AFTER_MS
+    if (isDeleted) return send(client, { ...message, remoteDraft: undefined }, keepDraft)
+    throw new Error('This message is no longer among the drafts in Outlook, so it has probably left.', { cause: error })
+  }
+}
+
+/** What the earlier attempt has delivered after all. */
+async function sentFrom(client: GraphClient, { attemptId }: RemoteDraft): Promise<ProviderSendResult | null> {
+  const sent = await sentCopy(client, attemptId).catch((error: unknown) => {
+    if (isSearchRefusal(error)) return null // the user was asked to look there, and wants to go on
     throw error
   })
-  return { status: 'sent', remoteMessageId: draftId }
+  return sent && { ...sent, earlierAttemptId: attemptId }
+}
+
+/** Whatever goes wrong here, nothing has left. */
+async function beforeDelivery<Result>(step: Promise<Result>): Promise<Result> {
+  try {
+    return await step
+  } catch (error) {
+    throw notSentFrom(error, error instanceof GraphError ? error.status : undefined)
+  }
 }
 
 /** For good, and by Outlook itself. */
@@ -155,16 +202,22 @@ async function uploadLargeAttachment(client: GraphClient, draftId: string, file:
 
 /** Looks in Sent Items for the mail of one attempt to send. It comes there some time after it has left. */
 export async function findSentAttempt(client: GraphClient, attemptId: string): Promise<ProviderSendResult | null> {
-  const isAttempt = `ep/id eq ${odataString(ATTEMPT_PROPERTY_ID)} and ep/value eq ${odataString(attemptId)}`
-  const query = new URLSearchParams({ $filter: `singleValueExtendedProperties/Any(ep: ${isAttempt})`, $select: 'id' })
   try {
-    const found = await client.get<GraphPage<GraphMessage>>(`${folderPath('sentitems')}/messages?${query}`)
-    const sent = found?.value?.[0]
-    return sent ? { status: 'sent', remoteMessageId: sent.id, isFiled: true } : null
+    return await sentCopy(client, attemptId)
   } catch (error) {
-    if (!(error instanceof GraphError) || error.status !== 400) throw error
+    if (!isSearchRefusal(error)) throw error
     throw new Error('Outlook would not search Sent Items for this send. Check Sent Items yourself before retrying.', {
       cause: error,
     })
   }
 }
+
+async function sentCopy(client: GraphClient, attemptId: string): Promise<ProviderSendResult | null> {
+  const isAttempt = `ep/id eq ${odataString(ATTEMPT_PROPERTY_ID)} and ep/value eq ${odataString(attemptId)}`
+  const query = new URLSearchParams({ $filter: `singleValueExtendedProperties/Any(ep: ${isAttempt})`, $select: 'id' })
+  const found = await client.get<GraphPage<GraphMessage>>(`${folderPath('sentitems')}/messages?${query}`)
+  const sent = found?.value?.[0]
+  return sent ? { status: 'sent', remoteMessageId: sent.id, isFiled: true } : null
+}
+
+const isSearchRefusal = (error: unknown) => error instanceof GraphError && error.status === 400

@@ -3,6 +3,7 @@ import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
 import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
 import { AccountRepo, type AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
 import type { FakeMailbox } from '@tolvane/testkit/graph/fake-mailbox.ts'
+import type { FakeMail } from '@tolvane/testkit/mail/fake-mail.ts'
 import { describe, expect, test } from 'vitest'
 import { ProviderPages } from './provider-pages.ts'
 import { connectedMailbox, launch } from './testing/connected-mailbox.ts'
@@ -124,25 +125,35 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     expect(judged()).toEqual([])
   })
 
-  test('what the sync tells of is news whatever its date, also to a conversation that is closed', async () => {
-    const { mailbox, triage, sync, judged } = await usedMailbox(provider)
-    const add = (conversationId: string, text: string, receivedAt: string, folder = 'inbox') =>
-      mailbox.add({ conversationId, subject: conversationId, text, receivedAt, folder })
-    const spam = add('Found in Junk', 'Please sign by Friday.', '2026-02-16T09:00:00Z', 'junkemail')
-    add('Found in Junk', 'See her mail of Monday.', '2026-02-19T09:00:00Z')
-    add('Wrong clock', 'From a wrong clock', '2032-02-19T09:00:00Z')
-    await sync()
-    judged()
-    for (const { threadId } of triage.queue()) triage.complete(threadId)
+  test.each(['the sync', 'a window'])(
+    'late mail in the Inbox is news to a conversation that was judged and closed, also when %s finds it first',
+    async (finder) => {
+      const { mailbox, triage, sync, look, judged } = await usedMailbox(provider)
+      const { id: projects } = mailbox.addFolder('Projects')
+      const add = (conversationId: string, text: string, daysAgo: number, folder = 'inbox') => {
+        const receivedAt = new Date(Date.now() - daysAgo * 24 * 60 * 60_000).toISOString()
+        return mailbox.add({ conversationId, subject: conversationId, text, receivedAt, folder })
+      }
+      const missed = add('Missed', 'Please sign by Friday.', 14, 'junkemail')
+      const filed = add('Filed', 'The minutes', 14, 'junkemail')
+      const ancient = add('Ancient', 'Happy new year', 400, 'junkemail')
+      for (const conversation of ['Missed', 'Filed', 'Ancient']) add(conversation, 'See her mail.', 3)
+      add('Wrong clock', 'From a wrong clock', -1000)
+      await sync()
+      judged()
+      for (const { threadId } of triage.queue()) triage.complete(threadId)
 
-    mailbox.move(spam, 'inbox')
-    add('Wrong clock', 'Please pay today.', '2026-02-20T09:00:00Z')
-    await sync()
-    expect(judged().toSorted()).toEqual([
-      ['Found in Junk', 'Please sign by Friday.', 'See her mail of Monday.'],
-      ['Wrong clock', 'Please pay today.', 'From a wrong clock'],
-    ])
-  })
+      for (const id of [missed, filed, ancient]) mailbox.move(id, 'inbox')
+      mailbox.move(filed, projects)
+      add('Wrong clock', 'Please pay today.', 1)
+      if (finder === 'a window') await look('@all')
+      await sync()
+      expect(judged().toSorted()).toEqual([
+        ['Missed', 'Please sign by Friday.', 'See her mail.'],
+        ['Wrong clock', 'Please pay today.', 'From a wrong clock'],
+      ])
+    },
+  )
 
   test('a web form that writes from the user’s own address brings somebody else’s mail', async () => {
     const { mailbox, sync, judged } = await usedMailbox(provider)
@@ -274,16 +285,6 @@ describe('the user’s own mail that comes back from a list is theirs', () => {
     expect(triage.queue()).toEqual([])
   })
 
-  test('but not what somebody else wrote to them, though a copy of it lies under Sent', async () => {
-    const { mailbox, sync, authors } = await usedMailbox('microsoft')
-    const question = { ...party, from: COLLEAGUE, to: [mailbox.address, 'cem@elsewhere.example'] }
-    mailbox.add(question)
-    await sync()
-    mailbox.add({ ...question, folder: 'sentitems' })
-    await sync()
-    expect(authors()[0]).toEqual(['Bea Ortega', 0])
-  })
-
   test('and then opens nothing again that the user has done meanwhile', async () => {
     const { db, mailbox, triage, sync, judged } = await usedMailbox('microsoft')
     mailbox.add({ conversationId: 'party', from: COLLEAGUE })
@@ -296,3 +297,41 @@ describe('the user’s own mail that comes back from a list is theirs', () => {
     expect(db.prepare('SELECT status FROM thread').pluck().all()).toEqual(['completed'])
   })
 })
+
+describe.each<MailProvider>(['microsoft', 'google'])(
+  'mail in %s that lies both in the Inbox and under Sent',
+  (provider) => {
+    const VISITOR = 'Cara <cara@customer.example>'
+
+    test.each<[string, Partial<FakeMail>, { isFromMe: number; judged: [inboxFirst: number, sentFirst: number] }]>([
+      ['a colleague’s', { from: COLLEAGUE, cc: ['cem@elsewhere.example'] }, { isFromMe: 0, judged: [1, 1] }],
+      ['a visitor’s of the user’s web form', { replyTo: [VISITOR] }, { isFromMe: 0, judged: [1, 1] }],
+      // Until its copy comes, it could be anybody's.
+      ['the user’s own from another address', { from: ALIAS, to: [VISITOR] }, { isFromMe: 1, judged: [1, 0] }],
+    ])('is %s, whichever comes first', async (_, more, { isFromMe, judged: expected }) => {
+      const inOrder = async (...folders: string[]) => {
+        const { mailbox, sync, judged, authors } = await usedMailbox(provider)
+        mailbox.add({ from: ALIAS, to: [VISITOR], folder: 'sentitems' })
+        mailbox.add({ conversationId: 'hall' })
+        await sync()
+        judged()
+        const own = `Ana <${mailbox.address.toUpperCase()}>`
+        for (const folder of folders) {
+          mailbox.add({
+            internetMessageId: '<1@x>',
+            conversationId: 'hall',
+            from: own,
+            to: [own],
+            cc: [own],
+            ...more,
+            folder,
+          })
+          await sync()
+        }
+        expect(authors().slice(-2)).toEqual([0, 1].map(() => [expect.any(String), isFromMe]))
+        return judged().length
+      }
+      expect([await inOrder('inbox', 'sentitems'), await inOrder('sentitems', 'inbox')]).toEqual(expected)
+    })
+  },
+)

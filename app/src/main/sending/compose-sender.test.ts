@@ -207,8 +207,9 @@ test('a mail that was sent stays sent when nobody can look into Sent, and its fi
 })
 
 /** A draft whose send may have failed. */
-async function unresolvedSend(provider: (typeof PROVIDERS)[number] = 'google') {
+async function unresolvedSend(provider: (typeof PROVIDERS)[number] = 'google', isFiledLater = false) {
   const app = await composingApp(provider)
+  if ('habits' in app.mailbox) app.mailbox.habits.filesSentMailLater = isFiledLater
   const draft = app.write()
   app.service.fault = ({ path }) => (path.endsWith('/send') ? 'answer lost' : null)
   app.pressSend(draft)
@@ -218,10 +219,10 @@ async function unresolvedSend(provider: (typeof PROVIDERS)[number] = 'google') {
   return { app, unresolved }
 }
 
-test.each([true, false])(
-  'a new try does not send twice what had left after all, also if it was changed: %s',
-  async (isChanged) => {
-    const { app, unresolved } = await unresolvedSend()
+test.each(PROVIDERS.flatMap((provider) => [true, false].map((isChanged) => [provider, isChanged] as const)))(
+  'a new try does not send twice what had left %s after all, also if it was changed: %s',
+  async (provider, isChanged) => {
+    const { app, unresolved } = await unresolvedSend(provider)
     app.service.fault = () => null
     const { id, revision } = unresolved
     app.pressSend(isChanged ? app.compose.save(id, revision, { bodyText: 'Eleven.' }) : unresolved)
@@ -253,6 +254,26 @@ test.each([
   })
   app.service.fault = () => null
   expect((await app.sender.recheckComposeSend(unresolved.id)).state).toBe('sent')
+  expect(app.mailbox.deliveries).toHaveLength(1)
+})
+
+test('however late a mail comes to Sent, and whatever becomes of each retry, it leaves Outlook once', async () => {
+  const { app, unresolved } = await unresolvedSend('microsoft', true)
+  const retried = async (fault: Fault | null) => {
+    app.service.fault = ({ path }) => (path.endsWith('/send') ? fault : null)
+    app.pressSend(unresolved)
+    return outcome(app, unresolved)
+  }
+  expect((await retried({ status: 504 })).state).toBe('send_unknown')
+  expect((await app.sender.recheckComposeSend(unresolved.id)).state).toBe('send_unknown')
+  expect(await retried(null)).toMatchObject({
+    state: 'send_unknown',
+    lastError: expect.stringMatching(
+      /^This message is no longer among the drafts in Outlook, so it has probably left\./,
+    ),
+  })
+  await app.aMinuteThere()
+  expect((await retried(null)).state).toBe('sent')
   expect(app.mailbox.deliveries).toHaveLength(1)
 })
 

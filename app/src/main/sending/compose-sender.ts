@@ -152,10 +152,6 @@ export class ComposeSender {
     this.#mustBeConnected(draft.accountId)
     const source = this.#options.source()
     if (!source?.send) throw new NotSentError('Sending is not available for this mailbox.')
-    // Gmail looks for itself, by its draft. Outlook would deliver once more what an earlier try has delivered after all.
-    const isInDoubt = queued.lastError !== null && queued.providerMessageId === null
-    const earlier = isInDoubt ? await foundInSent(source, queued.sendAttemptId) : null
-    if (earlier) return this.#markSent(draft, earlier, earlier)
     const message = await beforeProviderSend(() => prepareMessage(db, draft, source))
     const keepDraft = (remoteDraft: string | null) =>
       this.#compose.keepRemoteDraft(draft.id, draft.sendAttemptId, remoteDraft)

@@ -61,19 +61,32 @@ export function sourceAt(db: Db, threadId: string, writtenAt: string): string | 
   return newestMail(db, threadId, writtenAt)?.id ?? null
 }
 
-/** The mail of somebody else that the user's own one answers, and quotes without its files. */
-export function answeredBy(db: Db, { thread_id, received_at }: ComposeSourceRow): ComposeSourceRow | null {
-  return newestMail(db, thread_id, received_at, false)
+/**
+ * The mail whose files somebody means who passes on an answer of their own that has none: the newest before it that is from
+ * somebody else, or has some. One that has left the mailbox has no substitute.
+ */
+export function answeredMail(
+  db: Db,
+  { id, thread_id, received_at }: ComposeSourceRow,
+): (ComposeSourceRow & { readonly is_deleted: number }) | null {
+  const answered = db.prepare<unknown[], ComposeSourceRow & { is_deleted: number }>(`
+    SELECT ${COLUMNS}, deleted_at IS NOT NULL AS is_deleted
+      FROM message
+     WHERE thread_id = ? AND id <> ? AND NOT ${IN_DRAFTS} AND julianday(received_at) <= julianday(?)
+       AND (is_from_me = 0 OR EXISTS (SELECT 1 FROM message_attachment WHERE message_id = message.id AND is_inline = 0))
+     ORDER BY received_at DESC, is_deleted, rowid DESC
+     LIMIT 1
+  `)
+  return answered.get(thread_id, id, received_at) ?? null
 }
 
-function newestMail(db: Db, threadId: string, until = '9999-12-31', withOwn = true): ComposeSourceRow | null {
+function newestMail(db: Db, threadId: string, until = '9999-12-31'): ComposeSourceRow | null {
   // Compared as times, since not every provider counts milliseconds. As texts, "00Z" comes after "00.500Z".
-  const newest = db.prepare<[string, string, number], ComposeSourceRow>(`
+  const newest = db.prepare<[string, string], ComposeSourceRow>(`
     SELECT ${COLUMNS} FROM message
      WHERE thread_id = ? AND deleted_at IS NULL AND NOT ${IN_DRAFTS} AND julianday(received_at) <= julianday(?)
-       AND is_from_me <= ?
      ORDER BY received_at DESC, rowid DESC
      LIMIT 1
   `)
-  return newest.get(threadId, until, Number(withOwn)) ?? null
+  return newest.get(threadId, until) ?? null
 }

@@ -1,3 +1,4 @@
+import type { MessageInput } from '@tolvane/core/mail-source.ts'
 import { receive } from '@tolvane/testkit/mail/received-mail.ts'
 import { expect, test } from 'vitest'
 import { saveComposeDraftWithOriginals } from './forwarded-originals.ts'
@@ -94,19 +95,46 @@ test.each([
   expect(await save(app, draft.id, draft.revision, on)).toMatchObject({ attachments: [{ filename }] })
 })
 
-test('whoever forwards their own answer passes on the files of the mail that it answers', async () => {
+const own = { isFromMe: true }
+const withFile = { hasAttachments: true, attachments: [{ id: 'file', filename: 'offer.txt', isInline: false }] }
+const withPicture: Partial<MessageInput> = {
+  bodyRich: {
+    version: 1,
+    blocks: [{ kind: 'paragraph', spans: [{ kind: 'image', alt: '', src: 'data:image/png;base64,AA==' }] }],
+  },
+}
+
+/** A forward of the last of these mails, which came after the question. */
+async function forwardAfter(messages: readonly Partial<MessageInput>[]) {
   const { app, draft } = await startForward()
-  const { threadId, accountId } = draft
-  receive(app.db, {
-    threadId: threadId ?? '',
-    accountId,
-    id: 'answer',
-    isFromMe: true,
-    receivedAt: '2100-01-01T00:00:00Z',
+  app.source.fetchAttachment = async () => new Uint8Array(1)
+  messages.forEach((message, index) => {
+    const receivedAt = `2100-01-01T00:0${index}:00Z`
+    receive(app.db, { threadId: draft.threadId ?? '', accountId: draft.accountId, receivedAt, ...message })
   })
-  const forward = app.write('forward')
-  expect(forward.sourceMessageId).toBe('answer')
-  expect(await save(app, forward.id, forward.revision, on)).toMatchObject({ attachments: [{ filename: 'plan.pdf' }] })
+  return { app, forward: app.write('forward') }
+}
+
+test.each<[string, Partial<MessageInput>[], string[]]>([
+  ['those of the mail that it answers', [own], ['plan.pdf']],
+  ['those also behind an earlier answer', [own, own], ['plan.pdf']],
+  ['those that it reminds of', [{ ...own, ...withFile }, own], ['offer.txt']],
+  ['its own, if it has any', [{ ...own, ...withFile }], ['offer.txt']],
+  ['none of an earlier mail', [{}, own], []],
+  ['the pictures that it only names', [withPicture, own], ['picture1.png']],
+  ['no pictures that it shows', [withPicture, { ...own, ...withPicture }], []],
+])('of files, the user’s own answer is forwarded with %s', async (_, messages, filenames) => {
+  const { app, forward } = await forwardAfter(messages)
+  const { attachments } = await save(app, forward.id, forward.revision, on)
+  expect(attachments.map(({ filename }) => filename)).toEqual(filenames)
+})
+
+test('the files of a mail that was answered and has left are missed, and no others take their place', async () => {
+  const { app, forward } = await forwardAfter([withFile, own])
+  app.db.exec(`UPDATE message SET deleted_at = 'now' WHERE rowid = 2`)
+  await expect(save(app, forward.id, forward.revision, on)).rejects.toThrow(
+    'The message that this one answers is no longer in the mailbox, and its files went with it.',
+  )
 })
 
 test('a save is stored before it waits for anything', async () => {

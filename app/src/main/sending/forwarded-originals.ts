@@ -5,10 +5,12 @@ import type { ComposeAttachmentInput } from '@tolvane/core/repos/compose/compose
 import type { ComposeDraft } from '@tolvane/core/repos/compose/compose-draft.ts'
 import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
 import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
+import { allSpans } from '@tolvane/core/text/rich-message-blocks.ts'
+import { richMessageBodyFromJson } from '@tolvane/core/text/rich-message-stored.ts'
 import { plainFilename } from '#shared/text/file-names.ts'
 import type { SaveComposeDraftRequest } from '#shared/views/compose.ts'
 import { withReason } from '../mailbox/provider-failures.ts'
-import { answeredBy, type ComposeSourceRow, composeSource } from './compose-source.ts'
+import { answeredMail, type ComposeSourceRow, composeSource } from './compose-source.ts'
 
 export interface DraftStore {
   readonly db: Db
@@ -64,7 +66,7 @@ async function originalsOf(
     throw new Error('Original attachments could not be fetched from this mailbox.')
   }
   const fetchAttachment = mailSource.fetchAttachment.bind(mailSource)
-  const source = sourceOfFiles(original, db)
+  const { source, pictures } = meantBy(original, db)
   const messageId = remoteIdOf(source, db)
   const copies = filesOf(source, db).map(async ({ provider_attachment_id, filename, mime_type }) => {
     const content = await withReason(mailSource, fetchAttachment(messageId, provider_attachment_id))
@@ -76,17 +78,42 @@ async function originalsOf(
     }
   })
   // The provider itself passes links on.
-  return (await Promise.all(copies)).flatMap(({ content, ...copy }) => (content ? [{ ...copy, content }] : []))
+  return [
+    ...(await Promise.all(copies)).flatMap(({ content, ...copy }) => (content ? [{ ...copy, content }] : [])),
+    ...pictures,
+  ]
 }
 
-/** Whoever passes on their own answer, which has no files, means those of the mail that it answers. */
-function sourceOfFiles(message: ComposeSourceRow, db: Db): ComposeSourceRow {
-  if (message.is_from_me === 0 || filesOf(message, db).length > 0) return message
-  return answeredBy(db, message) ?? message
+/**
+ * Whoever passes on their own answer, which has no files, means those of the mail that it answers. The pictures in that
+ * mail's text go along as files where the answer only names them, as those to Gmail do.
+ */
+function meantBy(
+  message: ComposeSourceRow,
+  db: Db,
+): { readonly source: ComposeSourceRow; readonly pictures: readonly ComposeAttachmentInput[] } {
+  const isBareAnswer = message.is_from_me === 1 && filesOf(message, db).length === 0
+  const answered = isBareAnswer ? answeredMail(db, message) : null
+  if (!answered) return { source: message, pictures: [] }
+  const pictures = picturesIn(message).length > 0 ? [] : picturesIn(answered)
+  if (answered.is_deleted && filesOf(answered, db).length + pictures.length > 0) {
+    throw new Error('The message that this one answers is no longer in the mailbox, and its files went with it.')
+  }
+  return { source: answered, pictures }
 }
 
 function filesOf({ id }: ComposeSourceRow, db: Db) {
   return new MailRepo(db).messageAttachments(id).filter((file) => file.is_inline === 0)
+}
+
+function picturesIn({ body_rich_json }: ComposeSourceRow): ComposeAttachmentInput[] {
+  const spans = [...allSpans(richMessageBodyFromJson(body_rich_json)?.blocks ?? [])]
+  const addresses = new Set(spans.flatMap((span) => (span.kind === 'image' && span.src) || []))
+  return [...addresses].map((dataUrl, index) => {
+    const [mimeType = '', data = ''] = dataUrl.slice('data:'.length).split(';base64,')
+    const filename = `picture${index + 1}.${mimeType.replace('image/', '')}`
+    return { source: 'forwarded', filename, mimeType, content: Buffer.from(data, 'base64') }
+  })
 }
 
 function remoteIdOf({ id, thread_id }: ComposeSourceRow, db: Db): string {

@@ -69,6 +69,7 @@ test('whoever else writes from the address that the user mostly writes from is a
     receive(db, { threadId, from: sales, isFromMe: true, to: [ana], bodyText: 'Offer' })
   receive(db, { threadId: 'question', from: sales, to: [ana], cc: [me] })
   receive(db, { threadId: 'other', from: ben, to: [me, sales] })
+  receive(db, { threadId: 'web form', from: sales, replyTo: [cem], to: [sales] })
   const answered = (threadId: string) =>
     composeDraftInput(
       db,
@@ -77,6 +78,7 @@ test('whoever else writes from the address that the user mostly writes from is a
     ).to
   expect(answered('question')).toEqual([sales, ana])
   expect(answered('other')).toEqual([ben])
+  expect(answered('web form')).toEqual([cem])
 })
 
 test.each([

@@ -21,9 +21,10 @@ test.each([
   ],
   ['Ana Keller <\u200bana@exam\u2060ple.com> (home)', [ana]],
   ['\u202aana@example.com\u202c; ben@exam\u00adple.com\u200e', [{ address: 'ana@example.com' }, ben]],
+  ["'ana@example.com'; \"'ben@example.com'\" <ben@example.com>", [{ address: 'ana@example.com' }, ben]],
   [
-    "'ana@example.com'; 'ben@example.com' <ben@example.com>",
-    [{ address: 'ana@example.com' }, { name: "'ben@example.com'", address: 'ben@example.com' }],
+    "Sean O'Neil <o'neil@example.com>; 'd'arcy@example.com'",
+    [{ name: "Sean O'Neil", address: "o'neil@example.com" }, { address: "d'arcy@example.com" }],
   ],
   ['Ana Keller <>', [{ name: 'Ana Keller', address: '' }]],
   // A list from Outlook.

@@ -25,8 +25,8 @@ interface RawPiece {
 // The store refuses to send to what fails this rule, and has its own copy of it: the two must agree.
 const ADDRESS = /^[^\s@<>(),;:"]+@[^\s@<>(),;:"][^\s@<>(),;:".]*\.[^\s@<>(),;:"]+$/
 
-/** A pasted address can bring some along: soft hyphens, what has no width, and the marks of a direction. */
-const UNSEEN = /[\u00ad\u200b-\u200f\u202a-\u202e\u2060-\u2069]/g
+/** A pasted address can bring some along: soft hyphens, joiners, the marks of a direction. */
+const UNSEEN = /\p{Cf}/gu
 
 export function parseAddressList(text: string): RecipientEntry[] {
   return recipients(text).map(({ typed: _, ...entry }) => entry)
@@ -137,10 +137,10 @@ function parseSegment(segment: string): RecipientEntry {
   const after = segment.slice(brackets.close + 1).trim()
   const name = unquoted(before)
   const isComment = /^\([^()]*\)$/.test(after)
-  const hidesRecipient =
-    (!sameText(cleanAddress(name), address) && couldBeAddress(before)) || (after !== '' && !isComment)
+  const isUnnamed = sameText(cleanAddress(name), address)
+  const hidesRecipient = (!isUnnamed && couldBeAddress(before)) || (after !== '' && !isComment)
   if (hidesRecipient) return { address: segment }
-  return { ...(name && { name }), address }
+  return { ...(name && !isUnnamed && { name }), address }
 }
 
 function bracketPair(text: string): { open: number; close: number } | null {
@@ -155,12 +155,10 @@ function couldBeAddress(name: string): boolean {
   return /[@<>"]/.test(unquotedRest)
 }
 
-/** Outlook copies recipients that are in nobody's contacts as "'ana@example.com'". */
+/** Outlook puts who is in nobody's contacts into single quotes: 'ana@example.com'. */
 function cleanAddress(address: string): string {
-  return address
-    .replace(UNSEEN, '')
-    .trim()
-    .replace(/^'(.+)'$/, '$1')
+  const seen = address.replace(UNSEEN, '').trim()
+  return seen.replace(/^'(.+)'$/, '$1')
 }
 
 function quoted(text: string): string {

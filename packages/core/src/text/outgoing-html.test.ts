@@ -68,6 +68,15 @@ test('a forward shows the pictures of the message, and a reply names them', () =
   expect(html('reply')).toContain(`${QUOTE}<p>a &quot;plan&quot;</p>`)
 })
 
+test('what is quoted from right to left stays so', () => {
+  const spans = [{ kind: 'text', text: 'שלום?' }] as const
+  const blocks = [
+    { kind: 'paragraph', spans },
+    { kind: 'list', ordered: false, items: [spans] },
+  ] as const
+  expect(richBodyToHtml({ version: 1, blocks })).toBe('<p dir="rtl">שלום?</p><ul dir="rtl"><li>שלום?</li></ul>')
+})
+
 test('no header value can start a line of its own', () => {
   const forged = {
     ...quote,
@@ -98,6 +107,11 @@ test.each([
   ['a blank line too many', 'One\n\n  \n two', '<p>One</p><p><br>&nbsp;two</p>'],
   ['spaces', '    a  b c   d \t\n\te', '<p>&nbsp; &nbsp; a&nbsp; b c&nbsp; &nbsp;d<br>&nbsp;&nbsp;&nbsp;&nbsp;e</p>'],
   ['Hebrew', '1. שלום?\n\nHello שלום?', '<p dir="rtl">1. שלום?</p><p>Hello שלום?</p>'],
+  [
+    'lines of both directions',
+    'דנה לוי\nSales, Acme Inc.\n03-123\n\nAna\nتحياتي.',
+    '<p dir="rtl">דנה לוי<br><span dir="ltr">Sales, Acme Inc.</span><br>03-123</p><p>Ana<br><span dir="rtl">تحياتي.</span></p>',
+  ],
   ['markup', `<b> & "it's"`, '<p>&lt;b&gt; &amp; &quot;it&#39;s&quot;</p>'],
 ])('typed text keeps its look: %s', (_name, text, html) => {
   expect(textToHtml(text)).toBe(html)

@@ -7,7 +7,7 @@ import type {
   RichMessageRow,
   RichMessageSpan,
 } from './rich-message-types.ts'
-import { escapeHtml } from './text-to-html.ts'
+import { directionOf, escapeHtml } from './text-to-html.ts'
 
 const QUOTE_STYLE = 'margin:0 0 0 .8ex;border-left:1px solid #ccc;padding-left:1ex'
 
@@ -41,9 +41,9 @@ function blocksHtml(blocks: readonly RichMessageBlock[]): string {
 function blockHtml(block: RichMessageBlock): string {
   switch (block.kind) {
     case 'paragraph':
-      return element('p', spansHtml(block.spans))
+      return element('p', spansHtml(block.spans), directionOf(textOf(block.spans)))
     case 'heading':
-      return element(`h${block.level}`, spansHtml(block.spans))
+      return element(`h${block.level}`, spansHtml(block.spans), directionOf(textOf(block.spans)))
     case 'list':
       return listHtml(block)
     case 'table':
@@ -59,9 +59,10 @@ function blockHtml(block: RichMessageBlock): string {
 
 function listHtml({ ordered, items, start, numbering }: RichMessageList): string {
   const content = items.map((item) => element('li', spansHtml(item))).join('')
-  if (!ordered) return element('ul', content)
+  const direction = directionOf(textOf(items.flat()))
+  if (!ordered) return element('ul', content, direction)
   const counting = (start === undefined ? '' : ` start="${start}"`) + (numbering ? ` type="${numbering}"` : '')
-  return `<ol${counting}>${content}</ol>`
+  return element('ol', content, counting + direction)
 }
 
 function rowHtml({ cells }: RichMessageRow): string {
@@ -69,9 +70,8 @@ function rowHtml({ cells }: RichMessageRow): string {
 }
 
 function cellHtml({ header, spans, columns, rows }: RichMessageCell): string {
-  const tagName = header ? 'th' : 'td'
   const size = (columns ? ` colspan="${columns}"` : '') + (rows ? ` rowspan="${rows}"` : '')
-  return `<${tagName}${size}>${spansHtml(spans)}</${tagName}>`
+  return element(header ? 'th' : 'td', spansHtml(spans), size)
 }
 
 function spansHtml(spans: readonly RichMessageSpan[]): string {
@@ -103,6 +103,10 @@ function spanText(text: string): string {
   return escapeHtml(text).replaceAll('\n', '<br>')
 }
 
-function element(tagName: string, html: string): string {
-  return `<${tagName}>${html}</${tagName}>`
+function element(tagName: string, html: string, attributes = ''): string {
+  return `<${tagName}${attributes}>${html}</${tagName}>`
+}
+
+function textOf(spans: readonly RichMessageSpan[]): string {
+  return spans.map((span) => (span.kind === 'image' ? span.alt : span.text)).join('')
 }

@@ -26,7 +26,7 @@ const QUESTION: FakeMail = {
 
 /** What composing and sending needs, on a fake mailbox that holds one question. */
 export async function composingApp(provider: MailProvider) {
-  const { service, mailbox, source, context } = await connect(provider)
+  const { service, mailbox, source, context, clock: mailClock } = await connect(provider)
   mailbox.add(QUESTION)
   const db = openStore({ file: ':memory:' })
   const accounts = new AccountRepo(db)
@@ -59,6 +59,8 @@ export async function composingApp(provider: MailProvider) {
     sender,
     /** What the sender finds outside the store. */
     outside,
+    /** Time in which the mailbox does its own work. */
+    aMinuteThere: () => new Promise<void>((resume) => mailClock.after(60_000, resume)),
 
     /** A draft that answers or forwards the question, ready to be sent. */
     write(mode: ComposeModeView = 'reply'): ComposeDraft {

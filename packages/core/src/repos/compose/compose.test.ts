@@ -105,14 +105,15 @@ test('a restart calls off what had not begun, and asks the user about what had',
   expect(compose.markSent(sending.id, sending.sendAttemptId).state).toBe('sent')
 })
 
-test('what is found of an earlier attempt says nothing about the retry', () => {
+test('a retry goes on as the attempt that is in doubt, unless the mail was changed', () => {
   const unknown = draftIn('send_unknown')
-  expect(compose.markSent(unknown.id, 'another attempt')).toEqual(unknown)
+  expect(startSending(unknown).sendAttemptId).toBe(unknown.sendAttemptId)
+  expect(compose.markSent(unknown.id, 'another attempt').state).toBe('sending')
+  expect(compose.markSent(unknown.id, unknown.sendAttemptId)).toMatchObject({ state: 'sent', lastError: null })
 
-  const second = startSending(unknown)
-  expect(second.sendAttemptId).not.toBe(unknown.sendAttemptId)
-  expect(compose.markSent(unknown.id, unknown.sendAttemptId)).toEqual(second)
-  expect(compose.markSent(unknown.id, second.sendAttemptId)).toMatchObject({ state: 'sent', lastError: null })
+  const { id, revision, sendAttemptId } = draftIn('send_unknown')
+  const changed = startSending(compose.save(id, revision, { bodyText: 'Eleven.' }))
+  expect(compose.markSent(id, sendAttemptId)).toEqual(changed)
 })
 
 const STAYED = 'The connection broke. The last retry did not leave.'

@@ -72,9 +72,6 @@ export interface ComposePatch {
   readonly includeOriginalAttachments?: boolean
 }
 
-/** What the provider knows of a try to send. */
-export type SendAttempt = Pick<ComposeDraft, 'sendAttemptId' | 'providerMessageId'>
-
 export interface ComposeCounts {
   /** An agent's, not yet touched by the user. */
   readonly pending: number
@@ -265,7 +262,10 @@ export class ComposeRepo {
     mark.run(CLOSED_BEFORE_QUEUED, new Date().toISOString(), id)
   }
 
-  /** Hands a queued draft whose time has come to one sender, with the id under which this attempt must be made. */
+  /**
+   * Hands a queued draft whose time has come to one sender, with the id under which this attempt must be made. While the
+   * attempt before it is in doubt, that is the same one, so that the mail is found whichever of them has delivered it.
+   */
   claimSend(id: string, now = Date.now()): ComposeDraft {
     const { state, sendNotBefore } = this.mustById(id)
     const claimedAt = new Date(now).toISOString()
@@ -274,7 +274,8 @@ export class ComposeRepo {
     }
     const claim = this.#db.prepare(`
       UPDATE compose_draft
-         SET state = 'sending', send_attempt_id = ?, send_not_before = NULL, revision = revision + 1, updated_at = ?
+         SET state = 'sending', send_attempt_id = iif(last_error IS NULL, ?, send_attempt_id), send_not_before = NULL,
+             revision = revision + 1, updated_at = ?
        WHERE id = ? AND state = 'queued'
     `)
     mustChange(claim.run(randomUUID(), claimedAt, id), 'That draft is already being handled.')
@@ -319,14 +320,14 @@ export class ComposeRepo {
   }
 
   /**
-   * `uncertain`: the mail may have been delivered all the same. If it can't have been, a doubt about the attempt before
-   * this one is back: `earlier` names that.
+   * `uncertain`: the mail may have been delivered all the same. If it can't have been, a doubt about the try before this one
+   * is back: `earlier` names its draft at the provider.
    */
   markSendFailed(
     id: string,
     message: string,
     uncertain: boolean,
-    earlier: SendAttempt = this.mustById(id),
+    earlier: Pick<ComposeDraft, 'providerMessageId'> = this.mustById(id),
   ): ComposeDraft {
     const now = new Date().toISOString()
     if (uncertain) {
@@ -339,13 +340,12 @@ export class ComposeRepo {
       const keep = this.#db.prepare(`
         UPDATE compose_draft
            SET ${NEVER_LEFT},
-               send_attempt_id = iif(last_error IS NULL, send_attempt_id, @sendAttemptId),
                provider_message_id = iif(last_error IS NULL, provider_message_id, @providerMessageId)
          WHERE id = @id AND state = 'sending'
       `)
-      const { sendAttemptId, providerMessageId } = earlier
+      const { providerMessageId } = earlier
       const retryStayed = `${RETRY_STAYED}: ${message}`
-      keep.run({ id, reason: message, retryStayed, sendAttemptId, providerMessageId, now })
+      keep.run({ id, reason: message, retryStayed, providerMessageId, now })
     }
     return this.mustById(id)
   }

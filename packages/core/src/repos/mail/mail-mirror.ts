@@ -4,6 +4,7 @@ import type { MessageInput } from '../../mail-source.ts'
 import { returnToChaser } from '../compose/nudges.ts'
 import { MessagePlaces } from './message-places.ts'
 import { MessageWriter } from './message-writer.ts'
+import { recogniseOwn } from './own-copies.ts'
 
 /** How provider mail enters the store and leaves it. */
 export class MailMirror {
@@ -26,10 +27,11 @@ export class MailMirror {
       const prepare = preparedOnce(this.#db)
       const places = new MessagePlaces(prepare)
       const current = askedAt ? messages.filter((message) => !this.#hasHeardSince(askedAt, message)) : messages
-      const placed = current.map((message) => places.place(withShortSubject(message), askedAt !== undefined))
+      const placed = current.map((message) => places.place(withShortSubject(message)))
       new MessageWriter(prepare).write(placed)
       this.#recount(placed.map(({ threadId }) => threadId))
-      const own = this.#recogniseOwn(placed.map(({ messageId }) => messageId))
+      const placedIds = placed.map(({ messageId }) => messageId)
+      const own = recogniseOwn(this.#db, placedIds)
       const news = placed.filter(({ isNews, messageId }) => isNews && !own.has(messageId))
       const newsIds = news.map(({ threadId }) => threadId)
       this.#reopen(newsIds)
@@ -171,34 +173,6 @@ export class MailMirror {
          WHERE id IN (SELECT value FROM json_each(?))
       `)
       .run(JSON.stringify(threadIds))
-  }
-
-  /**
-   * What the user writes to a list comes back like anybody's mail, perhaps from an address that is not known as theirs, and
-   * before the copy under Sent. Returns the messages that turn out to be their own, each with its thread.
-   */
-  #recogniseOwn(messageIds: readonly string[]): Map<string, string> {
-    const recognise = this.#db.prepare<unknown[], [string, string]>(`
-      UPDATE message SET is_from_me = 1
-       WHERE rowid IN (
-         SELECT iif(stored.is_from_me, copy.rowid, stored.rowid)
-           FROM json_each(?)
-           CROSS JOIN message AS stored ON stored.id = value
-           CROSS JOIN message AS copy INDEXED BY speed_message_list
-                   ON copy.thread_id = stored.thread_id AND copy.deleted_at IS NULL
-                  -- A conversation can have thousands of mails, and a moderated list takes days.
-                  AND copy.received_at BETWEEN date(stored.received_at, '-7 days') AND date(stored.received_at, '+7 days')
-                  AND copy.is_from_me <> stored.is_from_me AND lower(copy.from_address) = lower(stored.from_address)
-                  AND copy.internet_message_id = stored.internet_message_id
-           -- Mail to the user that somebody has copied to Sent is still its sender's.
-           JOIN message AS received ON received.rowid = iif(stored.is_from_me, copy.rowid, stored.rowid)
-           JOIN account ON account.id = received.account_id
-          WHERE lower(received.from_address) = lower(account.email)
-             OR instr(lower(received.to_json || received.cc_json), '"' || lower(account.email) || '"') = 0
-       )
-      RETURNING id, thread_id
-    `)
-    return new Map(recognise.raw().all(JSON.stringify(messageIds)))
   }
 
   /** What the agents decided about these threads was decided without what is known now. */

@@ -1,6 +1,7 @@
 import { randomUUIDv7 } from 'node:crypto'
 import type { Prepare } from '../../db/prepared-once.ts'
 import type { MessageInput } from '../../mail-source.ts'
+import { reviewHorizon } from './mail.ts'
 
 /** A provider's message and its place in the store. */
 export interface PlacedMessage {
@@ -22,6 +23,12 @@ interface KnownMessage {
 interface StoredCopy extends KnownMessage {
   /** The message has left the mailbox, or its id was of the kind that changed with each move. */
   readonly has_lost_id: number
+  readonly is_from_me: number
+}
+
+interface PlacedCopy {
+  readonly messageId: string
+  readonly isFromMe: boolean
 }
 
 /** Providers tell of new mail in any order. By more than that, a mail is an old one. */
@@ -36,17 +43,18 @@ export class MessagePlaces {
   /** Those of this batch, which are not in the store yet. */
   readonly #placed = new Map<string, KnownMessage>()
   /** The same by the mail that they are copies of. */
-  readonly #placedCopies = new Map<string, string[]>()
+  readonly #placedCopies = new Map<string, PlacedCopy[]>()
 
   constructor(prepare: Prepare) {
     this.#prepare = prepare
   }
 
-  /** `isFound`: a window has looked for it. The thread is in the store afterwards, the message need not be. */
-  place(message: MessageInput, isFound: boolean): PlacedMessage {
+  /** The thread is in the store afterwards, the message need not be. */
+  place(message: MessageInput): PlacedMessage {
     const byId = this.#placed.get(idKey(message)) ?? this.#storedById(message)
     const placedCopies = this.#placedCopies.get(copyKey(message)) ?? []
-    const copies = byId ? [] : this.#storedCopies(message).filter(({ id }) => !placedCopies.includes(id))
+    const isPlaced = ({ id }: StoredCopy) => placedCopies.some(({ messageId }) => messageId === id)
+    const copies = byId ? [] : this.#storedCopies(message).filter((copy) => !isPlaced(copy))
     const known = byId ?? copies.find((copy) => copy.has_lost_id === 1)
 
     const threadId = known?.thread_id ?? this.#threadOfConversation(message)
@@ -54,12 +62,13 @@ export class MessagePlaces {
     const attachmentText = message.attachmentText ?? known?.attachment_text ?? null
     this.#writeThread(threadId, messageId, message)
     this.#placed.set(idKey(message), { id: messageId, thread_id: threadId, attachment_text: attachmentText })
-    this.#placedCopies.set(copyKey(message), [...placedCopies, messageId])
+    this.#placedCopies.set(copyKey(message), [...placedCopies, { messageId, isFromMe: message.isFromMe }])
 
-    const isSecondCopy = copies.length + placedCopies.length > 0
+    // One under Sent passes for the user's own, also where somebody else has written it.
+    const isTold = copies.some((copy) => copy.is_from_me === 0) || placedCopies.some(({ isFromMe }) => !isFromMe)
     const isNews =
       !message.isFromMe &&
-      (known ? attachmentText !== known.attachment_text : !isSecondCopy && !this.#isOld(threadId, message, isFound))
+      (known ? attachmentText !== known.attachment_text : !isTold && !this.#isOld(threadId, message))
     return { message, messageId, threadId, isNews }
   }
 
@@ -82,7 +91,7 @@ export class MessagePlaces {
   #storedCopies({ accountId, providerMessageId, receivedAt, internetMessageId, from }: MessageInput): StoredCopy[] {
     if (providerMessageId === undefined || internetMessageId === undefined) return []
     const copies = this.#prepare<StoredCopy>(`
-      SELECT id, thread_id, attachment_text,
+      SELECT id, thread_id, attachment_text, is_from_me,
              deleted_at IS NOT NULL OR NOT EXISTS (
                SELECT 1 FROM provider_message_identity
                 WHERE message_id = message.id AND is_current = 1 AND id_format <> 'rest'
@@ -103,23 +112,23 @@ export class MessagePlaces {
   }
 
   /**
-   * Others have written since, and that was here first: a search, or a folder that nobody had read, has brought this one late.
-   * What else comes is new, whatever its date: it may have lain in Junk, or a wrong clock has dated the one before it.
+   * Others have written since, and that was here first: a first listing, a folder that nobody had read or a search has brought
+   * this one late. But what turns up in the Inbox after its thread was judged has lain in Junk, or was overtaken.
    */
-  #isOld(threadId: string, { accountId, folderId, receivedAt }: MessageInput, isFound: boolean): boolean {
+  #isOld(threadId: string, { accountId, folderId, receivedAt }: MessageInput): boolean {
     const newest = this.#prepare<{ received_at: string }>(`
-      SELECT received_at FROM message WHERE thread_id = ? AND is_from_me = 0 ORDER BY received_at DESC LIMIT 1
+      SELECT received_at FROM message
+       WHERE thread_id = ? AND is_from_me = 0 AND received_at <= ? -- a wrong clock can date mail in the future
+       ORDER BY received_at DESC LIMIT 1
     `)
-    const laterMs = Date.parse(newest.get(threadId)?.received_at ?? '') - Date.parse(receivedAt)
-    if (!(laterMs > OUT_OF_ORDER_MS)) return false
-    // Of Gmail only the newest mail is ever read whole, and then what happens.
-    const followed = this.#prepare(`
-      SELECT 1 FROM account WHERE id = @accountId AND provider = 'google' AND NOT @isFound
-      UNION ALL
-      SELECT 1 FROM mail_page_cursor JOIN mail_location AS location ON location.id = location_id
-       WHERE location.account_id = @accountId AND location.remote_id = @folderId AND exhausted = 1
+    const { received_at: newestAt = '' } = newest.get(threadId, new Date().toISOString()) ?? {}
+    const isOvertaken = Date.parse(newestAt) - Date.parse(receivedAt) > OUT_OF_ORDER_MS
+    if (!isOvertaken) return false
+    const isMissed = this.#prepare(`
+      SELECT 1 FROM mail_location AS place JOIN classification ON thread_id = ? AND superseded_by IS NULL
+       WHERE place.account_id = ? AND place.remote_id = ? AND lower(system_role) = 'inbox'
     `)
-    return followed.get({ accountId, folderId: folderId ?? null, isFound: isFound ? 1 : 0 }) === undefined
+    return receivedAt < reviewHorizon() || isMissed.get(threadId, accountId, folderId ?? null) === undefined
   }
 
   /** It is named after its newest mail that has a subject, in whatever order they come. */
@@ -133,7 +142,7 @@ export class MessagePlaces {
                             ELSE coalesce(subject, excluded.subject) END,
              last_message_at = max(coalesce(last_message_at, ''), excluded.last_message_at)
     `)
-    writeThread.run(threadId, message.accountId, message.subject || null, message.receivedAt)
+    writeThread.run(threadId, message.accountId, message.subject?.trim() || null, message.receivedAt)
     // A conversation keeps the thread that it has. One that has none gets the thread of its first message, unless others are
     // there: an answer leaves its conversation when the user gives it another subject.
     const writeIdentity = this.#prepare(`
