@@ -21,15 +21,24 @@ export class FileRequests {
   readonly givenUp = new Set<string>()
   readonly #unanswered = new Set<string>()
 
-  /** Null when there was no answer, and an earlier request for this mail had none either. So it is with what else `isNone`. */
-  async answer<Body>(messageId: string, request: Promise<Body>, isNone = isUnanswered): Promise<Body | null> {
+  /**
+   * Null when there was no answer, and an earlier request for this mail had none either. After an `isRefusal`, which says
+   * nothing of other mail, it is null at once.
+   */
+  async answer<Body>(
+    messageId: string,
+    request: Promise<Body>,
+    isRefusal: (error: unknown) => boolean = () => false,
+  ): Promise<Body | null> {
     try {
       return await request
     } catch (error) {
-      if (!isNone(error)) throw error
-      if (!this.#unanswered.has(messageId)) {
-        this.#unanswered.add(messageId)
-        throw error
+      if (!isRefusal(error)) {
+        if (!isUnanswered(error)) throw error
+        if (!this.#unanswered.has(messageId)) {
+          this.#unanswered.add(messageId)
+          throw error
+        }
       }
       this.givenUp.add(messageId)
       return null

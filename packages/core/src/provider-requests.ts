@@ -77,6 +77,11 @@ export class ProviderRequests {
     return (await this.#request(request, 'repeatable')).blob()
   }
 
+  /** For who asks again later anyway. */
+  async onceBlob(request: ProviderRequest): Promise<Blob> {
+    return (await this.#request(request, 'once')).blob()
+  }
+
   /** For a write that must not be done twice. After a failure other than a refusal it may have been done. */
   async once<Body>(request: ProviderRequest): Answer<Body> {
     return answerOf(await this.#request(request, 'once'))

@@ -153,24 +153,31 @@ test('a link that expires in the middle of a long listing costs no mail twice', 
   expect(pages.at(-1)?.snapshot?.[0]?.ids).toHaveLength(225)
 })
 
-test('a first listing that was cut off goes on where it was, and still tells what is gone', async () => {
-  const { graph, mailbox, mirror, inbox } = await syncedMailbox(300)
-  graph.fault = ({ number }) => (number > 4 ? 'no answer' : null)
-  await expect(mirror.sync(inbox)).rejects.toThrow('fetch failed')
-  const before = mirror.messages.size
-  expect(before).toBeGreaterThan(100)
-  graph.fault = () => null
-  mailbox.remove([...mirror.messages.keys()][0] ?? '')
-  const pages = await mirror.sync(inbox)
-  expect(pages.flatMap(({ upserts }) => upserts).length).toBeLessThan(before)
-  expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox'))
-})
+test.each<[Fault, string]>([
+  ['no answer', 'fetch failed'],
+  [{ status: 500 }, 'Graph 500'],
+])(
+  'a first listing that was cut off by %o goes on where it was, and still tells what is gone',
+  async (fault, failure) => {
+    const { graph, mailbox, mirror, inbox } = await syncedMailbox(300)
+    graph.fault = ({ number }) => (number > 4 ? fault : null)
+    await expect(mirror.sync(inbox)).rejects.toThrow(failure)
+    const before = mirror.messages.size
+    expect(before).toBeGreaterThan(100)
+    graph.fault = () => null
+    mailbox.remove([...mirror.messages.keys()][0] ?? '')
+    graph.requests.length = 0
+    const pages = await mirror.sync(inbox)
+    expect(graph.requests.length).toBeLessThan(15) // a page at a time, not a mail
+    expect(pages.flatMap(({ upserts }) => upserts).length).toBeLessThan(before)
+    expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox'))
+  },
+)
 
-test('a mail that can never be read whole holds up nobody, and is asked for again', async () => {
+test('a mail that can not be read whole holds up nobody, and is asked for again', async () => {
   const { graph, mailbox, source, context, mirror, inbox } = await syncedMailbox(3)
   const id = mailbox.add({ attachments: [{ name: 'broken.pdf', content: 'x' }] })
   graph.fault = ({ path }) => (path.includes('/attachments') ? { status: 503 } : null)
-  await expect(mirror.sync(inbox)).rejects.toMatchObject({ status: 503 })
   expect((await mirror.sync(inbox)).flatMap(({ unread = [] }) => unread)).toEqual([id])
   expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox'))
   const known = { ...context, hasText: () => true }
@@ -179,46 +186,110 @@ test('a mail that can never be read whole holds up nobody, and is asked for agai
   expect(await source.fetchMessages([id], known)).toMatchObject([{ attachments: [{ filename: 'broken.pdf' }] }])
 })
 
-test('a folder whose feed is refused keeps no new mail away, be it its own', async () => {
+test.each<Fault>([
+  { status: 400, code: 'ErrorInvalidRecipients' },
+  { status: 403, page: '<h1>Blocked</h1>' },
+  { status: 200, page: '<h1>Being checked</h1>' },
+])('mails that are answered with %o keep no other away, and come when they can', async (refusal) => {
+  const { graph, mailbox, mirror, inbox } = await syncedMailbox(0)
+  const ids = Array.from({ length: 10 }, () => mailbox.add({}))
+  await mirror.sync(inbox)
+  const isRefused = (path: string) => ids.some((id) => path.startsWith(`/me/messages/${encodeURIComponent(id)}`))
+  graph.fault = ({ path }) => (isRefused(path) ? refusal : null)
+  for (const id of ids) mailbox.markRead(id)
+  mailbox.add({ subject: 'New' })
+  await mirror.sync(inbox)
+  expect([...mirror.messages.values()].map(({ subject, isRead }) => [subject, isRead])).toEqual([
+    ...ids.map(() => ['Hello', false]),
+    ['New', false],
+  ])
+  graph.fault = () => null
+  await mirror.sync(inbox)
+  expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox'))
+})
+
+test.each([500, 400])(
+  'mails damaged with %i keep away neither those behind them nor what happens later',
+  async (status) => {
+    const { graph, mailbox, source, mirror, inbox } = await syncedMailbox(240)
+    for (const { id } of mailbox.in('inbox').slice(100, 110)) mailbox.damaged.set(id, status)
+    const sound = () => stateOf(mailbox, 'inbox').filter(([id]) => !mailbox.damaged.has(String(id)))
+    await expect(mirror.sync(inbox)).rejects.toMatchObject({ status })
+    expect(source.isListing(mirror.cursors.get(inbox))).toBe(true)
+    await mirror.sync(inbox)
+    expect(mirror.state()).toEqual(sound())
+    expect(source.isListing(mirror.cursors.get(inbox))).toBe(false)
+
+    const [read = '', gone = '', filed = ''] = mailbox.in('inbox').map(({ id }) => id)
+    mailbox.markRead(read)
+    mailbox.remove(gone)
+    mailbox.move(filed, 'deleteditems')
+    mailbox.add({ subject: 'New' })
+    await mirror.sync(inbox)
+    expect(mirror.state()).toEqual(sound())
+
+    graph.requests.length = 0
+    await mirror.sync(inbox)
+    const isList = (path: string) => path.includes('/messages?$top=1000&$select=id')
+    expect(graph.requests.filter(({ path }) => isList(path))).toEqual([])
+
+    mailbox.damaged.clear()
+    for (let pass = 0; pass < 2; pass++) await mirror.sync(inbox)
+    expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox'))
+    graph.requests.length = 0
+    await mirror.sync(inbox)
+    expect(graph.requests).toHaveLength(2) // the feed leads on as ever
+  },
+)
+
+test.each<Fault>([
+  { status: 403, code: 'ErrorAccessDenied' },
+  { status: 500 },
+  { status: 503, retryAfter: '30' },
+  { status: 504 },
+  { status: 200, page: '<h1>Blocked</h1>' },
+])('a feed that is answered with %o for good keeps no new mail away, be it its own', async (refusal) => {
   const { graph, mailbox, mirror, inbox, archive } = await syncedMailbox(4)
   await mirror.sync(archive, inbox)
-  const refusal = { status: 503 }
   graph.fault = ({ path }) => (path.includes(`${encodeURIComponent(archive)}/messages/delta`) ? refusal : null)
-  for (const folder of ['inbox', 'archive']) mailbox.add({ subject: 'New', folder })
-  await expect(mirror.sync(archive, inbox)).rejects.toMatchObject(refusal)
+  for (let pass = 0; pass < 2; pass++) {
+    for (const folder of ['inbox', 'archive']) mailbox.add({ subject: 'New', folder })
+    await mirror.sync(archive, inbox)
+    expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox', 'archive'))
+  }
+})
+
+test('a first listing that is refused for good is a failure, and is not waited for too long', async () => {
+  const { graph, mailbox, source, mirror, inbox, archive } = await syncedMailbox(4)
+  const isWaitedFor = () => source.isListing(mirror.cursors.get(archive))
+  const passes = async (count: number, ...folders: string[]) => {
+    const refusal = { status: 500 }
+    graph.fault = ({ path }) => (folders.some((id) => path.includes(encodeURIComponent(id))) ? refusal : null)
+    for (let pass = 0; pass < count; pass++) await expect(mirror.sync(archive, inbox)).rejects.toMatchObject(refusal)
+  }
+  await passes(40, archive, inbox) // the whole service is out of order
+  await passes(20, archive)
+  expect(isWaitedFor()).toBe(true)
+  expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox'))
+  await passes(20, archive)
+  expect(isWaitedFor()).toBe(false)
+
+  graph.fault = () => null
+  await mirror.sync(archive, inbox)
   expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox', 'archive'))
 })
 
-test('a folder with a page that can never be given is followed all the same', async () => {
-  const { graph, mailbox, mirror, inbox } = await syncedMailbox(200)
-  const damaged = mailbox.in('inbox')[100]?.id ?? ''
-  const others = () => stateOf(mailbox, 'inbox').filter(([id]) => id !== damaged)
-  let page = ''
-  graph.fault = ({ path, number }) => {
-    if (number === 4) page = path
-    return path === page || path.includes(encodeURIComponent(damaged)) ? { status: 500 } : null
-  }
-  for (let pass = 0; pass < 2; pass++) await expect(mirror.sync(inbox)).rejects.toMatchObject({ status: 500 })
-  await mirror.sync(inbox)
-  expect(mirror.state()).toEqual(others())
-
-  mailbox.remove(mailbox.in('inbox')[0]?.id ?? '')
-  mailbox.add({ subject: 'New' })
-  await mirror.sync(inbox)
-  expect(mirror.state()).toEqual(others())
-})
-
-test('a mail that Outlook refuses to give keeps no other away, and is asked for again', async () => {
-  const { graph, mailbox, mirror, inbox } = await syncedMailbox(0)
-  const id = mailbox.add({ subject: 'Damaged' })
-  await mirror.sync(inbox)
-  const refusal = { status: 400, code: 'ErrorInvalidRecipients' }
-  graph.fault = ({ path }) => (path.includes(encodeURIComponent(id)) ? refusal : null)
-  mailbox.markRead(id)
-  mailbox.add({ subject: 'New' })
-  await expect(mirror.sync(inbox)).rejects.toMatchObject(refusal)
-  expect((await mirror.sync(inbox)).flatMap(({ unread = [] }) => unread)).toEqual([id])
-  expect([...mirror.messages.values()].map(({ subject }) => subject)).toEqual(['Damaged', 'New'])
+test.each<[Fault, object]>([
+  ['no answer', { message: 'fetch failed' }],
+  [{ status: 401, code: 'InvalidAuthenticationToken' }, { name: 'NotSignedInError' }],
+  [{ status: 429 }, { status: 429 }],
+])('after %o no further folder is asked for', async (fault, failure) => {
+  const { graph, mirror, inbox, archive } = await syncedMailbox(4)
+  await mirror.sync(archive, inbox)
+  graph.requests.length = 0
+  graph.fault = () => fault
+  await expect(mirror.sync(archive, inbox)).rejects.toMatchObject(failure)
+  expect(graph.requests.filter(({ path }) => path.includes(encodeURIComponent(inbox)))).toEqual([])
 })
 
 test('a feed that never ends is left for the next pass, and new mail arrives all the same', async () => {

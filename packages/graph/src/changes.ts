@@ -4,7 +4,8 @@ import { CurrentMessages } from './current-messages.ts'
 import { type DeltaEntry, deltaPages } from './delta.ts'
 import { type FolderCursor, readCursor, writtenCursor } from './folder-cursor.ts'
 import type { GraphClient } from './graph-client.ts'
-import { GraphError } from './graph-error.ts'
+import { isRefusal } from './graph-error.ts'
+import type { GraphFolder } from './graph-records.ts'
 import { folderPath, isGone, wholeList } from './graph-requests.ts'
 import type { KeptFolders } from './kept-folders.ts'
 import { MESSAGE_FIELDS, type MessageReader } from './message-reader.ts'
@@ -22,8 +23,8 @@ export interface Feed {
 }
 
 /**
- * One folder after the other, and then what their feeds left out. One that the user has deleted at the provider doesn't
- * keep the others waiting, nor does one that Outlook refuses to read.
+ * One folder after the other, and then what their feeds left out. A folder that the user has deleted at the provider, or that
+ * Outlook refuses to read, keeps no other waiting.
  */
 export async function* changes(
   feed: Feed,
@@ -33,26 +34,35 @@ export async function* changes(
   if (scopes.length === 0) return
   const known = latestKnown(scopes.flatMap(({ cursor }) => readCursor(cursor)?.known ?? []))
   const pass = new Pass(feed, scopes, context, known ?? (await latestChange(feed.client)))
-  const refusals: GraphError[] = []
+  const failures: unknown[] = []
   const stuck: SyncScope[] = []
   for (const scope of scopes) {
     try {
       yield* pass.folder(scope)
     } catch (error) {
-      if (!(error instanceof GraphError)) throw error
-      if (error.status === 500 && !pass.fed.has(scope)) stuck.push(scope)
-      else if (!isGone(error)) refusals.push(error)
+      if (!isRefusal(error)) throw error // no other folder could be read either
+      if (isGone(error)) continue
+      if (pass.hasBrokenOff(scope)) {
+        failures.push(error)
+        yield* pass.refused(scope)
+      } else stuck.push(scope)
+    }
+  }
+  for (const scope of stuck) {
+    try {
+      yield* pass.withoutFeed(scope)
+    } catch (error) {
+      if (!isRefusal(error)) throw error
+      failures.push(error)
+      yield* pass.refused(scope)
     }
   }
   yield* pass.elsewhere()
-  for (const scope of stuck) yield* pass.withoutFeed(scope)
-  if (refusals[0]) throw refusals[0]
+  if (failures.length > 0) throw failures[0]
 }
 
 /** One reading of all watched folders. It remembers what it has told, since others may tell the same. */
 class Pass {
-  /** Those whose feed has given a page. */
-  readonly fed = new Set<SyncScope>()
   readonly #feed: Feed
   readonly #watched: ReadonlySet<string>
   readonly #current: CurrentMessages
@@ -60,6 +70,8 @@ class Pass {
   readonly #known: KnownChanges | undefined
   /** The messages that were told of, each as its feed last told of it. */
   readonly #told = new Map<string, Pick<DeltaEntry, '@odata.etag' | 'isRead'>>()
+  /** How far each scope has been read. */
+  readonly #reached = new Map<SyncScope, FolderCursor>()
   /** The last scope that was read to its end, and where it goes on. */
   #latest: { readonly scope: SyncScope; readonly cursor: FolderCursor } | null = null
 
@@ -77,9 +89,9 @@ class Pass {
     let isListing = stored?.isListing ?? true
     /** Null: the listing began in an earlier pass. */
     let listed: Set<string> | null = null
-    const pages = deltaPages(this.#feed.client, { folderId, link: stored?.link })
+    const isStuck = stored?.held !== undefined || stored?.refusals !== undefined
+    const pages = deltaPages(this.#feed.client, { folderId, link: stored?.link, isStuck })
     for await (const { entries, link, isLast, startsOver } of pages) {
-      this.fed.add(scope)
       if (startsOver) {
         isListing = true
         listed = new Set()
@@ -98,6 +110,7 @@ class Pass {
         wasFullResync: isListing,
         snapshot: ids ? [{ folderId, ids }] : undefined,
       }
+      this.#reached.set(scope, cursor)
       if (isLast) this.#latest = { scope, cursor }
     }
   }
@@ -129,23 +142,46 @@ class Pass {
     }
   }
 
-  /** Outlook gives no page that has a damaged mail on it, and none after it. The folder's ids then tell what came and went. */
-  async *withoutFeed({ scope, label }: SyncScope): AsyncGenerator<SyncPage> {
+  /**
+   * Outlook gives no page that has a damaged mail on it, and none after it. The folder's ids then tell what came and went, and
+   * `elsewhere` what changed. Each pass tries the feed again, where it is stuck.
+   */
+  async *withoutFeed(scope: SyncScope): AsyncGenerator<SyncPage> {
+    const { scope: folderId, label } = scope
+    const { client, reader } = this.#feed
     const { isMirrored = () => true } = this.#context
-    const { givenUp } = this.#feed.reader.requests
-    const ids = await idsIn(this.#feed.client, scope)
-    const missed = ids.filter((id) => !isMirrored(id) && !givenUp.has(id))
-    for (let start = 0; start === 0 || start < missed.length; start += PAGE_SIZE) {
+    const stored = this.#reached.get(scope) ?? readCursor(scope.cursor)
+    const held = await sizeOf(client, folderId)
+    const cursor = { link: stored?.link ?? '', isListing: false, known: this.#known, held }
+    const ids = stored?.held === held ? null : await idsIn(client, folderId)
+    const missed = ids?.filter((id) => !isMirrored(id) && !reader.requests.givenUp.has(id)) ?? []
+    for (let start = 0; ids && (start === 0 || start < missed.length); start += PAGE_SIZE) {
       const page = missed.slice(start, start + PAGE_SIZE)
       const isLast = start + PAGE_SIZE >= missed.length
       yield {
-        scope,
+        scope: folderId,
         label,
         ...this.#sorted(await mapBounded(page, 3, (id) => this.#standing(id))),
+        cursor: isLast ? writtenCursor(cursor) : undefined,
         wasFullResync: isLast,
-        snapshot: isLast ? [{ folderId: scope, ids }] : undefined,
+        snapshot: isLast ? [{ folderId, ids }] : undefined,
       }
     }
+    this.#reached.set(scope, cursor)
+    this.#latest = { scope, cursor }
+  }
+
+  /** In the midst of a listing. Most often it goes on with the next pass, much faster than one mail after the other. */
+  hasBrokenOff(scope: SyncScope): boolean {
+    return this.#reached.get(scope)?.isListing === true
+  }
+
+  /** Notes that a listing could not go on there, once more. While no folder can be read that says nothing of this one. */
+  *refused(scope: SyncScope): Generator<SyncPage> {
+    const place = this.#reached.get(scope) ?? readCursor(scope.cursor) ?? { link: '', isListing: true }
+    if (this.#reached.size === 0 || !place.isListing) return
+    const cursor = writtenCursor({ ...place, refusals: (place.refusals ?? 0) + 1 })
+    yield { scope: scope.scope, label: scope.label, upserts: [], removed: [], cursor, wasFullResync: false }
   }
 
   /** A feed may repeat a message, or list it once more after it began again. */
@@ -221,6 +257,11 @@ const isRemoved = (entry: DeltaEntry) => entry['@removed'] !== undefined
 /** Of a message that it has told before, the feed gives only what changed. */
 function isWhole(entry: DeltaEntry): boolean {
   return !isRemoved(entry) && MESSAGE_FIELDS.every((field) => field in entry)
+}
+
+async function sizeOf(client: GraphClient, folderId: string): Promise<number> {
+  const folder = await client.get<GraphFolder>(`${folderPath(folderId)}?$select=totalItemCount`)
+  return folder?.totalItemCount ?? Number.NaN // which is never the same
 }
 
 async function idsIn(client: GraphClient, folderId: string): Promise<string[]> {

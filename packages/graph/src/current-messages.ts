@@ -1,7 +1,6 @@
-import { isUnanswered } from '@tolvane/core/file-requests.ts'
 import type { MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
 import type { GraphClient } from './graph-client.ts'
-import { GraphError } from './graph-error.ts'
+import { isRefusal } from './graph-error.ts'
 import type { GraphMessage } from './graph-records.ts'
 import { ifThere, messagePath } from './graph-requests.ts'
 import type { IsKept } from './kept-folders.ts'
@@ -21,19 +20,19 @@ export class CurrentMessages {
     this.#context = context
   }
 
-  /** "gone" is also what lies in Deleted Items or Junk, and "unreadable" what has failed before. */
+  /** "gone" is also what lies in Deleted Items or Junk, and "unreadable" what Outlook won't give now. */
   async read(id: string): Promise<MessageInput | 'gone' | 'unreadable'> {
+    const { requests } = this.#reader
+    const message = await requests.answer(id, this.#kept(id), isRefusal)
+    if (message === null) return 'unreadable'
+    if (message !== 'gone') return this.#reader.messageInput(message, this.#context)
+    requests.givenUp.delete(id)
+    return 'gone'
+  }
+
+  async #kept(id: string): Promise<GraphMessage | 'gone'> {
     const path = `${messagePath(id)}?$select=${this.#reader.selectFor(id, this.#context)}`
-    const request = this.#client.get<GraphMessage>(path, { Prefer: PREFER_HTML_BODY })
-    const answer = await this.#reader.requests.answer(
-      id,
-      ifThere(request).then((message) => ({ message })),
-      // A damaged mail is refused for good.
-      (error) => error instanceof GraphError || isUnanswered(error),
-    )
-    if (!answer) return 'unreadable'
-    const { message } = answer
-    if (!message?.parentFolderId || !(await this.#isKept(message.parentFolderId))) return 'gone'
-    return this.#reader.messageInput(message, this.#context)
+    const message = await ifThere(this.#client.get<GraphMessage>(path, { Prefer: PREFER_HTML_BODY }))
+    return message?.parentFolderId && (await this.#isKept(message.parentFolderId)) ? message : 'gone'
   }
 }

@@ -23,10 +23,17 @@ export interface DeltaPage {
   readonly startsOver: boolean
 }
 
+interface DeltaStart {
+  readonly folderId: string
+  readonly link?: string
+  /** What the link leads to was refused before. So the link itself needn't be wrong. */
+  readonly isStuck?: boolean
+}
+
 /** What changed in a folder since the link was given, or without one all that it holds. */
 export async function* deltaPages(
   client: GraphClient,
-  { folderId, link }: { readonly folderId: string; readonly link?: string },
+  { folderId, link, isStuck = false }: DeltaStart,
 ): AsyncGenerator<DeltaPage> {
   const start = initialDeltaUrl(folderId)
   const followed = new Set<string>()
@@ -39,7 +46,7 @@ export async function* deltaPages(
       page = await readPage(client, next)
     } catch (error) {
       // A link can end in the middle of a long listing, too.
-      const isLinkRefused = hasStatus(error, 410) || (next === link && hasStatus(error, 400))
+      const isLinkRefused = hasStatus(error, 410) || (next === link && !isStuck && hasStatus(error, 400))
       if (next === start || !isLinkRefused || ++restarts > MAX_RESTARTS) throw error
       next = start
       followed.clear()

@@ -2,18 +2,32 @@ import type { KnownChanges } from './recent-changes.ts'
 
 /** How far a folder was read, as the sync keeps it. */
 export interface FolderCursor {
-  /** Graph's own link, which is followed as it came. */
+  /** Graph's own link, which is followed as it came. Empty: the folder's feed begins there. */
   readonly link: string
-  /** The link leads on through a listing of the whole folder, whose earlier pages are stored. */
+  /** The folder is being listed, and what the link leads to is still to come. */
   readonly isListing: boolean
   readonly known?: KnownChanges
+  /** How many messages the folder held when its ids were read because its feed is stuck. */
+  readonly held?: number
+  /** How many passes in a row have ended there, since Outlook refuses what the link leads to. */
+  readonly refusals?: number
+}
+
+/** They take an hour. Then nobody waits for the folder any more. */
+const MOST_REFUSALS = 30
+
+export function isListing(cursor: string | undefined): boolean {
+  const { isListing = true, refusals = 0 } = readCursor(cursor) ?? {}
+  return isListing && refusals < MOST_REFUSALS
 }
 
 /** What we add stands behind the "#", which no link of Graph's has. */
-export function writtenCursor({ link, isListing, known }: FolderCursor): string {
+export function writtenCursor({ link, isListing, known, held, refusals }: FolderCursor): string {
   const notes = new URLSearchParams({
     ...(isListing && { listing: 'true' }),
     ...(known && { knownUntil: known.until }),
+    ...(held !== undefined && { held: String(held) }),
+    ...(refusals !== undefined && { refusals: String(refusals) }),
   })
   for (const mark of known?.marks ?? []) notes.append('mark', mark)
   return notes.size > 0 ? `${link}#${notes}` : link
@@ -24,6 +38,12 @@ export function readCursor(cursor: string | undefined): FolderCursor | null {
   const [link = '', notes] = cursor.split('#')
   const found = new URLSearchParams(notes)
   const until = found.get('knownUntil')
-  const known = until === null ? undefined : { until, marks: found.getAll('mark') }
-  return { link, isListing: found.has('listing'), known }
+  const numberOf = (name: string) => (found.has(name) ? Number(found.get(name)) : undefined)
+  return {
+    link,
+    isListing: found.has('listing'),
+    known: until === null ? undefined : { until, marks: found.getAll('mark') },
+    held: numberOf('held'),
+    refusals: numberOf('refusals'),
+  }
 }

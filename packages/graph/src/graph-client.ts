@@ -23,9 +23,10 @@ export class GraphClient {
     return this.#requests.retried(graphRequest('GET', url, undefined, headers))
   }
 
-  /** For what is no JSON. */
-  getBlob(path: string): Promise<Blob> {
-    return this.#requests.retriedBlob(graphRequest('GET', path, undefined, { Accept: '*/*' }))
+  /** For what is no JSON. Unless it `isAwaited` it is asked for only once. */
+  getBlob(path: string, isAwaited: boolean): Promise<Blob> {
+    const request = graphRequest('GET', path, undefined, { Accept: '*/*' })
+    return isAwaited ? this.#requests.retriedBlob(request) : this.#requests.onceBlob(request)
   }
 
   postOnce<Body>(path: string, body: unknown): Answer<Body> {

@@ -1,3 +1,4 @@
+import { NoAnswerError } from '@tolvane/core/mail-errors.ts'
 import { parseRetryAfter } from '@tolvane/core/provider-requests.ts'
 
 interface ErrorDetail {
@@ -40,6 +41,26 @@ export class GraphError extends Error {
   get refusesToken(): boolean {
     return this.status === 401 && this.code !== undefined
   }
+}
+
+/** Companies let a gateway answer in place of a file, such as while it is being checked. */
+export class OtherPageError extends Error {
+  override readonly name = 'OtherPageError'
+  readonly isTransient = true
+
+  constructor() {
+    super('Something between you and Outlook sent a page in place of this file. Try again later.')
+  }
+}
+
+/**
+ * Whether nothing but this one mail, file or page is kept back, by Outlook or by a gateway. Without a connection or a grant, or
+ * after too many requests, no other would be given either.
+ */
+export function isRefusal(error: unknown): boolean {
+  if (error instanceof GraphError) return !error.isRateLimit
+  const isOtherPage = error instanceof NoAnswerError && error.cause instanceof SyntaxError
+  return isOtherPage || error instanceof OtherPageError
 }
 
 export async function toGraphError(response: Response, url: string): Promise<GraphError> {

@@ -104,6 +104,21 @@ test.each([{ status: 400 }, 'no answer'] as const)(
   },
 )
 
+test.each([
+  { refusal: { status: 400 }, isForGood: true },
+  { refusal: { status: 503 }, isForGood: false },
+  { refusal: { status: 403, page: '<h1>Being checked</h1>' }, isForGood: false },
+])('an image that is answered with $refusal takes nothing else along', async ({ refusal, isForGood }) => {
+  const { graph, mailbox, source, context } = await connectedSource()
+  const logo = { name: 'logo.png', contentType: 'image/png', contentId: 'logo', content: PNG }
+  const id = mailbox.add({ html: '<img src="cid:logo">', attachments: [logo, { name: 'offer.txt', content: 'x' }] })
+  graph.fault = ({ path }) => (path.endsWith('/$value') ? refusal : null)
+  const { messages, unread } = await source.browsePage(everything, context)
+  expect(messages[0]?.attachments).toHaveLength(2)
+  expect(unread).toEqual(isForGood ? [] : [id])
+  expect(graph.requests.filter(({ path }) => path.endsWith('/$value'))).toHaveLength(1) // the next mail waits
+})
+
 test('of a mail that is known, a page brings only what can change', async () => {
   const { graph, mailbox, source, context } = await connectedSource()
   mailbox.add({ attachments: [{ name: 'offer.txt', content: 'x' }] })

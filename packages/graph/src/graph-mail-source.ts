@@ -22,7 +22,7 @@ import { browsePage } from './browsing.ts'
 import { changes } from './changes.ts'
 import { applyConversationAction, fetchConversation, restoreConversationState } from './conversations.ts'
 import { CurrentMessages } from './current-messages.ts'
-import { readCursor } from './folder-cursor.ts'
+import { isListing } from './folder-cursor.ts'
 import { createLocation, listFolders, listLocations } from './folders.ts'
 import type { GraphClient } from './graph-client.ts'
 import { KeptFolders } from './kept-folders.ts'
@@ -112,7 +112,7 @@ export class GraphMailSource implements MailSource {
   }
 
   async fetchAttachment(messageId: string, attachmentId: string): Promise<Uint8Array | null> {
-    return fileContent(this.#client, messageId, await fileNamed(this.#client, messageId, attachmentId))
+    return fileContent(this.#client, messageId, await fileNamed(this.#client, messageId, attachmentId), true)
   }
 
   send(message: OutgoingMessage, keepDraft?: (remoteDraft: string) => void): Promise<ProviderSendResult> {
@@ -124,7 +124,7 @@ export class GraphMailSource implements MailSource {
   }
 
   isListing(cursor?: string): boolean {
-    return readCursor(cursor)?.isListing ?? true
+    return isListing(cursor)
   }
 
   changes(scopes: readonly SyncScope[], context: SyncContext): AsyncGenerator<SyncPage> {

@@ -35,6 +35,7 @@ export type GraphMessage = Sent<{
 export type GraphFolder = Sent<{
   displayName: string
   childFolderCount: number
+  totalItemCount: number
   parentFolderId: string
 }>
 

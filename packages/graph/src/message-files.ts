@@ -1,6 +1,7 @@
 import type { AttachmentInput } from '@tolvane/core/attachment-input.ts'
 import type { MessageAttachment } from '@tolvane/core/mail-source.ts'
 import type { GraphClient } from './graph-client.ts'
+import { OtherPageError } from './graph-error.ts'
 import type { GraphAttachment } from './graph-records.ts'
 import { messagePath, wholeList } from './graph-requests.ts'
 
@@ -17,30 +18,24 @@ export async function fileNamed(client: GraphClient, messageId: string, id: stri
   return file
 }
 
-/** The bytes of a file or of an attached mail. Null for a link to a file in the cloud, which has none. */
+/**
+ * The bytes of a file or of an attached mail. Null for a link to a file in the cloud, which has none. `isAwaited`: somebody
+ * wants this file, not only its mail.
+ */
 export async function fileContent(
   client: GraphClient,
   messageId: string,
   file: GraphAttachment,
+  isAwaited: boolean,
 ): Promise<Uint8Array | null> {
   if (isLink(file)) return null
-  const answer = await client.getBlob(`${filePath(messageId, file.id)}/$value`)
+  const answer = await client.getBlob(`${filePath(messageId, file.id)}/$value`, isAwaited)
   if (isOtherPage(answer, file)) throw new OtherPageError()
   return new Uint8Array(await answer.arrayBuffer())
 }
 
 /** Outlook counts what it notes about a file as well, so the size that it lists is never quite that of the bytes. */
 const MOST_NOTES_BYTES = 10_000
-
-/** Companies let a gateway answer in place of a file, such as while it is being checked. */
-export class OtherPageError extends Error {
-  override readonly name = 'OtherPageError'
-  readonly isTransient = true
-
-  constructor() {
-    super('Something between you and Outlook sent a page in place of this file. Try again later.')
-  }
-}
 
 function isOtherPage({ type, size }: Blob, file: GraphAttachment): boolean {
   if (type.startsWith('text/html') && !isHtml(file)) return true

@@ -13,15 +13,9 @@ import {
   richMessageContentIds,
 } from '@tolvane/core/text/rich-message.ts'
 import type { GraphClient } from './graph-client.ts'
+import { GraphError, isRefusal } from './graph-error.ts'
 import type { GraphAttachment, GraphMessage, GraphRecipient } from './graph-records.ts'
-import {
-  attachmentInput,
-  fileContent,
-  isBeingChecked,
-  listFiles,
-  messageAttachment,
-  OtherPageError,
-} from './message-files.ts'
+import { attachmentInput, fileContent, isBeingChecked, listFiles, messageAttachment } from './message-files.ts'
 
 /** All but the text. */
 const ENVELOPE_FIELDS = [
@@ -103,7 +97,7 @@ export class MessageReader {
     imageIds: string[],
     namedIds: ReadonlySet<string>,
   ): Promise<Partial<MessageInput>> {
-    const listed = await this.requests.answer(id, listFiles(this.#client, id))
+    const listed = await this.requests.answer(id, listFiles(this.#client, id), isRefusal)
     if (!listed) return {}
     if (listed.some(isBeingChecked)) this.requests.givenUp.add(id)
     const images: InlineImage[] = []
@@ -121,14 +115,13 @@ export class MessageReader {
     }
   }
 
-  async #content(messageId: string, file: GraphAttachment): Promise<Uint8Array | null> {
-    try {
-      return await this.requests.answer(messageId, fileContent(this.#client, messageId, file))
-    } catch (error) {
-      if (!(error instanceof OtherPageError)) throw error
-      this.requests.givenUp.add(messageId) // the line is good: only this file is asked for again later
-      return null
-    }
+  /** Null when it isn't given. The mail is asked about again, unless that was Outlook's last word. */
+  #content(messageId: string, file: GraphAttachment): Promise<Uint8Array | null> {
+    const content = fileContent(this.#client, messageId, file, false).catch((error: unknown) => {
+      if (error instanceof GraphError && !error.isTransient) return null
+      throw error
+    })
+    return this.requests.answer(messageId, content, isRefusal)
   }
 }
 

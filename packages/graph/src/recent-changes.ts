@@ -1,5 +1,5 @@
 import type { GraphClient } from './graph-client.ts'
-import { GraphError } from './graph-error.ts'
+import { isRefusal } from './graph-error.ts'
 import type { GraphMessage, GraphPage } from './graph-records.ts'
 import { wholeList } from './graph-requests.ts'
 
@@ -67,7 +67,7 @@ async function ifAnswerable<Answer>(request: Promise<Answer>): Promise<Answer | 
   try {
     return await request
   } catch (error) {
-    if (!(error instanceof GraphError)) throw error
+    if (!isRefusal(error)) throw error
     console.warn('[graph] could not ask for what changed outside the watched folders:', error)
     return undefined
   }

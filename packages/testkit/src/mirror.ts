@@ -12,6 +12,8 @@ export class Mirror {
   readonly cursors = new Map<string, string>()
   /** Also those that were removed. */
   readonly #known = new Set<string>()
+  /** What could not be read yet. */
+  readonly #unread = new Set<string>()
   /** The watched folders, for a source with one cursor for the whole mailbox. */
   folders?: readonly string[]
   readonly #source: MailSource
@@ -32,9 +34,19 @@ export class Mirror {
       this.#store(page.upserts)
       for (const { id } of page.removed) this.messages.delete(id)
       await this.#recheckUnlisted(page)
+      for (const id of page.unread ?? []) this.#unread.add(id)
       if (page.cursor) cursors.set(page.scope, page.cursor)
     }
+    for (const id of this.#unread) await this.#recheckUnread(id)
     return pages
+  }
+
+  async #recheckUnread(id: string): Promise<void> {
+    const found = await this.#source.fetchMessages([id], { ...this.#context, hasText: undefined }).catch(() => null)
+    if (!found) return
+    this.#unread.delete(id)
+    this.messages.delete(id)
+    this.#store(found)
   }
 
   /** What a listing lacks may be gone, or only have been filed elsewhere. */

@@ -70,6 +70,8 @@ export class FakeMailbox {
   /** From well-known name to folder id. Delete one for a mailbox without that folder. */
   readonly wellKnown = new Map<string, string>()
   readonly messages = new Map<string, GraphRecord>()
+  /** Messages whose text Outlook can't give any more, nor any page that they stand on, and the status that it answers with. */
+  readonly damaged = new Map<string, number>()
   readonly log: MailboxLog
   /** Every delivery, in order: a mail that went out twice is here twice. */
   readonly deliveries: GraphRecord[] = []

@@ -45,7 +45,7 @@ export class GraphApi {
     if (part === undefined) return { status: 200, body: selected(call, this.#shownFolder(folder)) }
     if (part === 'childFolders') return this.#folderList(call, folder.id)
     return call.segments[4] === 'delta'
-      ? this.feed.answer(call, folder.id, (message) => shownMessage(call, message))
+      ? this.feed.answer(call, folder.id, (message) => this.#shown(call, message))
       : this.#messageList(call, folder)
   }
 
@@ -93,7 +93,14 @@ export class GraphApi {
     const isByConversation = call.url.searchParams.get('$filter')?.startsWith('conversationId ') ?? false
     const all = isByConversation ? this.#mailbox.listedByConversation : [...this.#mailbox.messages.values()]
     const held = folder ? all.filter((message) => message.parentFolderId === folder.id) : all
-    return page(call, queried(held, call.url.searchParams), (message) => shownMessage(call, message))
+    return page(call, queried(held, call.url.searchParams), (message) => this.#shown(call, message))
+  }
+
+  #shown(call: GraphCall, message: GraphRecord): object {
+    const status = this.#mailbox.damaged.get(message.id)
+    const isAskedForText = !call.select || call.select.has('bodyPreview')
+    if (status === undefined || !isAskedForText) return shownMessage(call, message)
+    throw new Refusal(status, 'ErrorInternalServerError', 'An internal server error occurred. The operation failed.')
   }
 
   #findMessage(call: GraphCall, id: string): GraphRecord {
@@ -108,7 +115,7 @@ export class GraphApi {
     if (part === 'attachments') return this.#attachments(call, message, partId)
     const shown = (status: number, record: GraphRecord): GraphAnswer => ({
       status,
-      body: selected(call, shownMessage(call, record)),
+      body: selected(call, this.#shown(call, record)),
     })
     switch (`${call.method} ${part ?? ''}`) {
       case 'GET ':
