@@ -1,7 +1,7 @@
 import { mapBounded } from '@tolvane/core/bounded.ts'
-import { FileRequests, isUnanswered } from '@tolvane/core/file-requests.ts'
+import { FileRequests } from '@tolvane/core/file-requests.ts'
 import { type Answer, type ProviderOptions, ProviderRequests } from '@tolvane/core/provider-requests.ts'
-import { GmailError, toGmailError } from './gmail-error.ts'
+import { GmailError, isRefusal, toGmailError } from './gmail-error.ts'
 import type { GmailMessage } from './gmail-records.ts'
 import { costOf, gmailGate } from './request-costs.ts'
 
@@ -56,8 +56,8 @@ export class GmailClient {
   }
 
   /**
-   * Whole messages, in the order of their arrival. One that was deleted meanwhile is left out, and so is one for which
-   * `requests` had no answer before.
+   * Whole messages, in the order of their arrival. One that was deleted meanwhile is left out, and so is one that
+   * Gmail refuses to give, or for which `requests` had no answer before.
    */
   async getMessages(
     ids: readonly string[],
@@ -69,7 +69,7 @@ export class GmailClient {
       const answer = await requests.answer(
         id,
         this.getMessage(id).then((message) => ({ message })),
-        isMailRefused,
+        isRefusal,
       )
       if (answer?.message) messages.push(answer.message)
       onFetched?.(++done)
@@ -95,11 +95,6 @@ export class GmailClient {
     const url = `${GMAIL_HOST}/upload${USER_PATH}${path}?uploadType=multipart`
     return this.#requests.once({ method, url, body: related(body, mail), cost: costOf(method, path) })
   }
-}
-
-/** For `FileRequests`: a damaged mail is refused for good, with any status. */
-export function isMailRefused(error: unknown): boolean {
-  return error instanceof GmailError || isUnanswered(error)
 }
 
 export function messagePath(id: string): string {

@@ -55,6 +55,15 @@ export class GmailError extends Error {
   }
 }
 
+/**
+ * Whether nothing but this one mail is kept back, as a damaged one is. Without a grant, or after too many requests, no other
+ * would be given either.
+ */
+export function isRefusal(error: unknown): boolean {
+  if (!(error instanceof GmailError) || error.status === 401) return false
+  return !error.isRateLimit && !error.isApiDisabled && !error.isInsufficientScope
+}
+
 interface ErrorBody {
   readonly error?: {
     readonly message?: string

@@ -190,7 +190,6 @@ test('a conversation that is always refused keeps none of the others on its page
   const { gmail, mailbox, source, context } = await connectedSource()
   const ids = [1, 2, 3].map((day) => mailbox.add({ receivedAt: `2026-03-0${day}T09:00:00Z` }))
   gmail.fault = ({ path }) => (path.startsWith(`/threads/${ids[1]}`) ? { status: 400 } : null)
-  await expect(source.browsePage(everything, context)).rejects.toThrow('Gmail 400 on')
   const { messages, unread } = await source.browsePage(everything, context)
   expect([messages.map(({ id }) => id), unread]).toEqual([[ids[2], ids[0]], [ids[1]]])
 })

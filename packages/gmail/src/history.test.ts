@@ -85,7 +85,6 @@ test.each([400, 403, 500])('a message that is always refused with %d keeps no ot
   const { gmail, mailbox, source, context, mirror } = await syncedMailbox(8)
   const [{ id }] = mailbox.in('inbox')
   gmail.fault = ({ path }) => (path.startsWith(`/messages/${id}`) ? { status } : null)
-  await expect(mirror.sync(MAILBOX)).rejects.toThrow(`Gmail ${status} on`)
   const pages = await mirror.sync(MAILBOX)
   expect(mirror.messages.size).toBe(7)
   expect(source.isListing(mirror.cursors.get(MAILBOX))).toBe(false)
