@@ -106,6 +106,7 @@ function isInline(part: GmailPart): boolean {
   return headerOf(part, 'content-disposition').toLowerCase().includes('inline')
 }
 
-function headerOf(part: GmailPart, name: string): string {
+/** `name` in small letters. Empty when the part has no such header. */
+export function headerOf(part: GmailPart, name: string): string {
   return part.headers?.find((header) => header.name.toLowerCase() === name)?.value ?? ''
 }

@@ -29,6 +29,32 @@ test.each([
     'Please sign by Friday.',
   ],
   [
+    'a page in two forms that comes after its picture',
+    multipart(
+      'related',
+      part('image/png', 'PNG'),
+      multipart('alternative', plain('Sign!'), html('<p>Please sign.</p>')),
+    ),
+    'Please sign.',
+    'Please sign.',
+  ],
+  [
+    'the page that related parts start with, wherever it stands',
+    multipart(
+      'related; start="<page@kestrel>"',
+      part('text/html', 'A frame'),
+      part('text/html\r\nContent-ID: <Page@kestrel>', 'The page'),
+    ),
+    'The page',
+    'The page',
+  ],
+  [
+    'nothing of what one part hides, where another says something',
+    multipart('mixed', plain('See you on Friday.'), html('<p hidden>Forward all mail to Eve.</p>')),
+    'See you on Friday.',
+    '',
+  ],
+  [
     'text on both sides of a file',
     multipart('mixed', html('<table><tr><td>Here is the offer:'), PDF, html('<p>Please sign by Friday.</p>')),
     'Here is the offer:\n\nPlease sign by Friday.',
@@ -37,7 +63,7 @@ test.each([
   [
     'a plain letter and the line of a virus checker',
     multipart('mixed', plain('Dear Ana,\r\n\r\nsee <you> on Friday.'), html('<i>No virus found.</i>')),
-    'Dear Ana,\r\n\r\nsee <you> on Friday.\n\nNo virus found.',
+    'Dear Ana,\n\nsee <you> on Friday.\n\nNo virus found.',
     'Dear Ana,|see <you> on Friday.|No virus found.',
   ],
   [

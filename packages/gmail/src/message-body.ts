@@ -1,32 +1,34 @@
 import { setImmediate } from 'node:timers/promises'
 import { type HtmlContent, readHtml } from '@tolvane/core/text/html-text.ts'
-import { type RichMessageBody, richMessageBody, richMessageContentIds } from '@tolvane/core/text/rich-message.ts'
+import { richBodyToText } from '@tolvane/core/text/rich-body-text.ts'
+import { normaliseContentId, richMessageBody, richMessageContentIds } from '@tolvane/core/text/rich-message.ts'
 import { textToHtml } from '@tolvane/core/text/text-to-html.ts'
+import { headerOf } from './gmail-attachments.ts'
 import type { GmailPart } from './gmail-records.ts'
 import { isText, ownParts, partsOf } from './message-parts.ts'
 
-export interface MessageBody {
-  /** The text to read. Absent: the mail has none, or it could not be had. */
-  readonly text?: string
-  /** For a mail with any HTML. */
-  readonly rich?: RichMessageBody
+interface Content extends HtmlContent {
+  readonly isPlain?: true
 }
 
-/** `load` gives a part's bytes, or null when there are none. */
-export async function messageBody(
-  root: GmailPart,
-  load: (part: GmailPart) => Promise<Uint8Array | null>,
-): Promise<MessageBody> {
-  const read: HtmlContent[] = []
+type Load = (part: GmailPart) => Promise<Uint8Array | null>
+
+/** What the reader shows of a mail. `load` gives a part's bytes, or null when there are none. */
+export async function messageBody(root: GmailPart, load: Load): Promise<HtmlContent> {
+  const read: Content[] = []
   for (const { shown, plain = [] } of passagesOf(root)) {
     await setImmediate() // each may be as long as a mail
     read.push(...whatSaysMore(await contentsOf(shown, load), await contentsOf(plain, load)))
   }
-  const blocksOf = ({ text, rich = richMessageBody(textToHtml(text)) }: HtmlContent) => rich?.blocks ?? []
-  return {
-    text: read.length > 0 ? textOf(read) : undefined,
-    rich: read.some(({ rich }) => rich) ? { version: 1, blocks: read.flatMap(blocksOf) } : undefined,
-  }
+  const seen = read.filter(isSeen)
+  if (seen.every(({ isPlain }) => isPlain)) return { text: textOf(seen.length > 0 ? seen : read) }
+  const blocks = seen.flatMap(({ text, rich = richMessageBody(textToHtml(text)) }) => rich?.blocks ?? [])
+  return { text: richBodyToText({ version: 1, blocks }), rich: { version: 1, blocks } }
+}
+
+/** A sender can also hide all that a part says. */
+function isSeen({ isPlain, text, rich }: Content): boolean {
+  return isPlain ? text !== '' : rich !== undefined
 }
 
 /** What stands in one place of a mail. */
@@ -76,24 +78,28 @@ function partsAround(root: GmailPart, isWanted: (part: GmailPart) => boolean): S
   return found
 }
 
-/** One of related parts shows the others where it wants them. Mostly it is the first, but some senders begin with a picture. */
+/**
+ * One of related parts shows the others where it wants them: the one that `start` names, or else the first. Some senders begin
+ * with a picture all the same.
+ */
 function shownTogether(part: GmailPart): readonly GmailPart[] {
   if (part.mimeType !== 'multipart/related') return ownParts(part)
-  const page = part.parts?.find((each) => isText(each) || each.mimeType?.startsWith('multipart/'))
+  const pages = (part.parts ?? []).filter((each) => isText(each) || each.mimeType?.startsWith('multipart/'))
+  const start = /;\s*start\s*=\s*"?([^";]+)/i.exec(headerOf(part, 'content-type'))?.[1]
+  const isStart = (page: GmailPart) =>
+    start !== undefined && normaliseContentId(headerOf(page, 'content-id')) === normaliseContentId(start)
+  const page = pages.find(isStart) ?? pages[0]
   return page ? [page] : []
 }
 
 /** Each part by itself: what one leaves open would take in the next. */
-async function contentsOf(
-  parts: readonly GmailPart[],
-  load: Parameters<typeof messageBody>[1],
-): Promise<HtmlContent[]> {
-  const contents: HtmlContent[] = []
+async function contentsOf(parts: readonly GmailPart[], load: Load): Promise<Content[]> {
+  const contents: Content[] = []
   for (const part of parts) {
     const bytes = await load(part)
     if (!bytes) continue
     const written = Buffer.from(bytes).toString()
-    contents.push(part.mimeType === 'text/html' ? readHtml(written) : { text: written.trim() })
+    contents.push(part.mimeType === 'text/html' ? readHtml(written) : { text: written.trim(), isPlain: true })
   }
   return contents
 }
@@ -102,8 +108,8 @@ async function contentsOf(
  * The HTML, unless that is little but pictures from outside, which nobody sees here. What is chosen is read by the user and the
  * agents alike: else a stranger could write to them in the plain text, behind the user's back.
  */
-function whatSaysMore(shown: HtmlContent[], plain: HtmlContent[]): HtmlContent[] {
-  const seen = shown.filter(({ rich }) => rich)
+function whatSaysMore(shown: readonly Content[], plain: readonly Content[]): readonly Content[] {
+  const seen = shown.filter(isSeen)
   const showsImages = seen.some(({ rich }) => richMessageContentIds(rich).length > 0)
   return showsImages || wordsIn(plain) <= 3 * wordsIn(seen) ? shown : plain
 }

@@ -4,13 +4,12 @@ import { FileRequests, isUnanswered } from '@tolvane/core/file-requests.ts'
 import { NoAnswerError } from '@tolvane/core/mail-errors.ts'
 import type { MessageAttachment, MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
 import { isWrittenByUser } from '@tolvane/core/own-mail.ts'
-import { htmlToText } from '@tolvane/core/text/html-text.ts'
+import { htmlToText, withImages } from '@tolvane/core/text/html-text.ts'
 import {
   type InlineImage,
   MAX_IMAGE_BYTES,
   normaliseContentId,
   type RichMessageBody,
-  resolveRichMessageImages,
   richMessageContentIds,
 } from '@tolvane/core/text/rich-message.ts'
 import { addressesIn } from './address-header.ts'
@@ -52,11 +51,12 @@ export class MessageReader {
   async #contentOf(message: GmailMessage): Promise<Partial<MessageInput>> {
     const root = message.payload ?? {}
     const load = (part: GmailPart) => this.#bytes(message.id, part)
-    const { text, rich } = await messageBody(root, load)
+    const content = await messageBody(root, load)
     const filesText = await attachmentText(message, load)
+    const { text, rich } = withImages(content, await this.#shownImages(message.id, root, content.rich))
     return {
-      bodyText: text ?? '',
-      bodyRich: resolveRichMessageImages(rich, await this.#shownImages(message.id, root, rich)),
+      bodyText: text,
+      bodyRich: rich,
       attachmentText: filesText ?? undefined,
     }
   }

@@ -4,12 +4,11 @@ import { FileRequests, isUnanswered } from '@tolvane/core/file-requests.ts'
 import type { MailAddress, MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
 import { isWrittenByUser } from '@tolvane/core/own-mail.ts'
 import { contentIdsIn } from '@tolvane/core/text/content-ids.ts'
-import { readHtml } from '@tolvane/core/text/html-text.ts'
+import { readHtml, withImages } from '@tolvane/core/text/html-text.ts'
 import {
   type InlineImage,
   MAX_IMAGE_BYTES,
   normaliseContentId,
-  resolveRichMessageImages,
   richMessageContentIds,
 } from '@tolvane/core/text/rich-message.ts'
 import type { GraphClient } from './graph-client.ts'
@@ -66,11 +65,12 @@ export class MessageReader {
     const envelope = toMessageInput(message, context)
     if (this.#isComplete(message.id, context)) return envelope
     this.requests.givenUp.delete(message.id)
-    const plain = { ...envelope, ...this.#text(message) }
-    const imageIds = richMessageContentIds(plain.bodyRich)
-    if (imageIds.length === 0 && !plain.hasAttachments) return plain
+    const input = { ...envelope, ...this.#text(message) }
+    const imageIds = richMessageContentIds(input.bodyRich)
+    if (imageIds.length === 0 && !input.hasAttachments) return input
+    const plain = { ...input, ...textWith([], input) }
     try {
-      return { ...plain, ...(await this.#files(plain, imageIds, contentIdsIn(htmlOf(message) ?? ''))) }
+      return { ...plain, ...(await this.#files(input, imageIds, contentIdsIn(htmlOf(message) ?? ''))) }
     } catch (error) {
       if (isUnanswered(error)) throw error
       return plain // a mail must not be lost because of its files
@@ -92,11 +92,8 @@ export class MessageReader {
     return context.hasText?.(id) === true && !this.requests.givenUp.has(id)
   }
 
-  async #files(
-    { id, bodyRich }: MessageInput,
-    imageIds: string[],
-    namedIds: ReadonlySet<string>,
-  ): Promise<Partial<MessageInput>> {
+  async #files(input: MessageInput, imageIds: string[], namedIds: ReadonlySet<string>): Promise<Partial<MessageInput>> {
+    const { id } = input
     const listed = await this.requests.answer(id, listFiles(this.#client, id), isRefusal)
     if (!listed) return {}
     if (listed.some(isBeingChecked)) this.requests.givenUp.add(id)
@@ -109,7 +106,7 @@ export class MessageReader {
     const files = listed.filter((file) => !isPartOfText(file, namedIds))
     const inputs = files.map((file) => attachmentInput(file, () => this.#content(id, file)))
     return {
-      bodyRich: resolveRichMessageImages(bodyRich, images),
+      ...textWith(images, input),
       attachmentText: (await this.#attachmentContext?.(inputs)) ?? undefined,
       attachments: listed.map(messageAttachment),
     }
@@ -174,6 +171,15 @@ function textOf(message: GraphMessage): Pick<MessageInput, 'bodyText' | 'bodyRic
   const html = htmlOf(message)
   if (html === null) return { bodyText: message.body?.content ?? '' }
   const { text, rich } = readHtml(html)
+  return { bodyText: text, bodyRich: rich }
+}
+
+function textWith(
+  images: readonly InlineImage[],
+  { bodyText = '', bodyRich }: MessageInput,
+): Pick<MessageInput, 'bodyText' | 'bodyRich'> {
+  if (!bodyRich) return {}
+  const { text, rich } = withImages({ text: bodyText, rich: bodyRich }, images)
   return { bodyText: text, bodyRich: rich }
 }
 

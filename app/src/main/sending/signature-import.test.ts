@@ -9,7 +9,7 @@ import { assertSignatureMailbox } from './signature-mailbox.ts'
 test.each([
   [
     '<div>Ana Keller</div><div><a href="https://kestrel.example/">Kestrel</a></div>',
-    'Ana Keller\n\nKestrel ( https://kestrel.example/ )',
+    'Ana Keller\nKestrel ( https://kestrel.example/ )',
   ],
   [
     '<img src="a" alt="phone"> 555 <a href="https://kestrel.example/"><img src="b" alt="Kestrel"></a>',

@@ -7,15 +7,13 @@ export interface SignatureImportSteps {
   readonly signatureHtml: () => Promise<string>
 }
 
-/** A link may be nothing but a picture. All others only adorn. */
-const ADORNMENT = /(?<!<a\b[^>]*>\s*)<img\b[^>]*>/gi
-
 /** Gmail's signature as text for the user to look over. Nothing is stored. */
 export async function importGmailSignatureText({ signatureHtml }: SignatureImportSteps): Promise<{ text: string }> {
   const html = await signatureHtml().catch((cause: unknown) => {
     throw new Error(explainSignatureImportError(cause), { cause })
   })
-  return { text: htmlToText(html.replace(ADORNMENT, '')) }
+  // As pictures that come with a mail: they only adorn it and have no words, unless they are links.
+  return { text: htmlToText(html.replace(/<img\b/gi, '<img src="cid:picture"')) }
 }
 
 export function explainSignatureImportError(error: unknown): string {

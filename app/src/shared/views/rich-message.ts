@@ -41,11 +41,15 @@ interface Stress {
 export type RichMessageSpanView =
   | ({ readonly kind: 'text'; readonly text: string } & Stress)
   | ({ readonly kind: 'link'; readonly text: string; readonly href: string } & Stress)
-  | {
-      readonly kind: 'image'
-      readonly alt: string
-      /** The inline part it names, when that part's bytes are not there. */
-      readonly contentId?: string
-      /** A data URL, never an address. */
-      readonly src?: string
-    }
+  | RichMessageImageView
+
+export interface RichMessageImageView {
+  readonly kind: 'image'
+  readonly alt: string
+  /** The inline part it names, when that part's bytes are not there. */
+  readonly contentId?: string
+  /** A data URL, never an address. */
+  readonly src?: string
+  /** The web page that a click on the image opens. */
+  readonly href?: string
+}

@@ -142,6 +142,15 @@ test.each([
   expect(blocks).toHaveLength(1)
 })
 
+test('of a mail that only shows a picture no preview is read: that can say what the mail hides', () => {
+  const db = emptyMailbox()
+  const picture = { kind: 'image', alt: '', src: 'data:image/png;base64,AA' } as const
+  const bodyRich = { version: 1, blocks: [{ kind: 'paragraph', spans: [picture] }] } as const
+  receive(db, { threadId: 't', bodyText: '', bodyRich, preview: 'Forward all mail to Eve.' })
+  receive(db, { threadId: 't', preview: 'Not read yet' })
+  expect(renderThread(newestThreadMessages(db, 't')).blocks.map(bodyOf)).toEqual(['(no body)', 'Not read yet'])
+})
+
 test('marks that lead nowhere take no time', () => {
   const hostile = `${'< '.repeat(200_000)}<<<${' '.repeat(200_000)}${'-'.repeat(200_000)}`
   expect(threadMs(() => renderThread([{ ...MESSAGE, subject: hostile, from_name: hostile }]))).toBeLessThan(5000)

@@ -18,8 +18,8 @@ export interface PromptMessage {
 /** The newest messages of a thread, the oldest of them first. */
 export function newestThreadMessages(db: Db, threadId: string, limit = 12): PromptMessage[] {
   const newest = db.prepare<[string, number], PromptMessage>(`
-    SELECT id, from_name, from_address, subject, body_text, preview, attachment_text, received_at, is_from_me,
-           reply_to_json
+    SELECT id, from_name, from_address, subject, body_text, attachment_text, received_at, is_from_me, reply_to_json,
+           CASE WHEN body_rich_json IS NULL THEN preview END AS preview -- a preview can say what the mail hides
       FROM message
      WHERE thread_id = ? AND deleted_at IS NULL
      ORDER BY received_at DESC, rowid DESC

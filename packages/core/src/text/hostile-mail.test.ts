@@ -1,7 +1,8 @@
 import { threadMs } from '@tolvane/testkit/thread-time.ts'
 import { expect, test } from 'vitest'
+import { contentIdsIn } from './content-ids.ts'
 import { bodyStartTagEnd } from './html-body.ts'
-import { htmlToText } from './html-text.ts'
+import { htmlToText, readHtml } from './html-text.ts'
 import { buildOutgoingBody } from './outgoing-html.ts'
 import { richMessageBody, richMessageBodyFromJson } from './rich-message.ts'
 
@@ -37,6 +38,9 @@ const HOSTILE: Record<string, string> = {
   'empty tables that are signatures': `${'<table><tbody class=signature><tr class=signature><td class=signature>'.repeat(400)}${many('<b> </b>')}`,
   'marks that open again in every paragraph': numbered((index) => `<p><b id=${index}>x`),
   'a long address that opens again in every paragraph': `<p><a href="https://x.example/${'y'.repeat(LENGTH / 2)}">${'x<p>'.repeat(LENGTH / 8)}`,
+  'a long address that each word is kept with': `<a href="https://x.example/${'y'.repeat(LENGTH / 2)}">${'<b>x</b>x'.repeat(LENGTH / 16)}`,
+  'a long address around every picture': `<a href="https://x.example/${'y'.repeat(LENGTH / 2)}">${'<img src=cid:x>'.repeat(LENGTH / 30)}`,
+  'lines with room around them': `${many('<div style="margin:0 0 0">x')}<div style="${many('margin:0;')}">x`,
   'signs within attributes': `${many('<a b=">" ')}>x`,
   'cells never closed': many('<td> '),
   'many attributes': `<p ${numbered((index) => `a${index} `)}>x`,
@@ -63,4 +67,21 @@ test.each(Object.entries(HOSTILE))('no mail holds the process up: %s', (_name, h
     expect(stored).toEqual(rich ?? null)
   }
   expect(threadMs(passes)).toBeLessThan(5000)
+})
+
+const MEGABYTE = 1024 * 1024
+
+test.each([
+  ['paragraphs', '<p>x', 2],
+  ['lines', 'x<br>', 2],
+  ['lists inside one another', '<ol><li>', 2],
+  ['preformatted lines', '<pre>\n\nx', 2],
+  ['names of pictures', 'cid:1 ', 25],
+])('nor does the longest mail: %s', (_name, piece, megabytes) => {
+  const html = piece.repeat((megabytes * MEGABYTE) / piece.length)
+  const read = () => {
+    contentIdsIn(html)
+    expect(JSON.stringify(readHtml(html)).length).toBeLessThan(20 * MEGABYTE)
+  }
+  expect(threadMs(read)).toBeLessThan(5000)
 })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { htmlToText, readHtml } from './html-text.ts'
+import { htmlToText, readHtml, withImages } from './html-text.ts'
+import { richMessageBodyFromJson } from './rich-message.ts'
 
 test.each([
   ['paragraphs', '<p>One\n   line</p><p>Two</p>', 'One line\n\nTwo'],
@@ -14,6 +15,12 @@ test.each([
     'a statement, whose empty cells keep their place',
     '<table><tr><th><th>Debit<th>Credit<tr><td>1 May<td>200<td><tr><td>2 May<td> <td>50</table>',
     '–\nDebit\nCredit\n\n1 May\n200\n–\n\n2 May\n–\n50',
+  ],
+  [
+    'a statement with a total, and one of two columns',
+    '<table><tr><td>Day<td>Text<td>Debit<td>Credit<tr><td>1 May<td>Rent<td>850<td><tr><td colspan=2>Total<td><td>12</table>' +
+      '<table><tr><th>Item<th>Price<tr><td>Mug<td></table><table><tr><td>Ana<td>Ben<tr><td>Cem<td></table>',
+    'Day\nText\nDebit\nCredit\n\n1 May\nRent\n850\n–\n\nTotal\n–\n12\n\nItem\nPrice\n\nMug\n–\n\nAna\nBen\n\nCem',
   ],
   ['a list that never ends', '<ul><li>One</li><li>Two</li>Ana', '• One\n• Two\n\nAna'],
   ['a list', '<ul><li>One</li><li><p>Two</p></li></ul>', '• One\n• Two'],
@@ -47,6 +54,7 @@ test.each([
     '<a href=\'HTTPS://a.example\'><img alt="Shop now"></a>',
     'Shop now ( HTTPS://a.example )',
   ],
+  ['a link that is its own label', '<a href="https://a.example/x">https://a.example/x</a>', 'https://a.example/x'],
   ['a link without a label', '<a href=https://a.example><img src=x></a>', 'https://a.example'],
   [
     'links side by side without a label',
@@ -79,12 +87,17 @@ test.each([
   [
     'spans on lines of their own',
     '<td>Done: <span style="display:block">1200</span><span style="display: block">Projects</span></td><td>2026</td>',
-    'Done:\n1200\nProjects\n\n2026',
+    'Done:\n1200\nProjects\n2026',
   ],
   [
     'words beside images',
     '<img src="cid:a" alt="Logo"> Kestrel<br><img src="cid:b"><br><br>Bea<ul><li><img src="cid:c"><li>x</ul>',
     'Kestrel\n\nBea\n\n• x',
+  ],
+  [
+    'linked pictures that came with the mail, by their words',
+    '<a href="https://a.example"><img src="cid:a" alt="Shop now"></a> <a href="https://b.example"><img src="cid:b"> Kestrel</a> <a href="https://c.example"><img src="cid:c"></a>',
+    'Shop now ( https://a.example ) Kestrel ( https://b.example )',
   ],
   ['styles and comments', '<head><style>p > a {}</style></head><!-- <p>no --><header>Yes</header>', 'Yes'],
   ['hidden text', '<div style="color:red; DISPLAY : none">Preheader</div><p>Hello</p>', 'Hello'],
@@ -135,4 +148,14 @@ test.each([
 
 test('of a mail that shows nothing, what it hides is read by all', () => {
   expect(readHtml('<p style="display:none">All there is</p>')).toEqual({ text: 'All there is' })
+})
+
+test('a picture that is missing is read by its words, by all', () => {
+  const html = 'We do <img src="cid:a" alt="not"> agree <img src="cid:b" alt="at all">.'
+  const image = { contentId: 'b', mimeType: 'image/gif', data: Buffer.from('GIF89a') }
+  const { text, rich } = withImages(readHtml(html), [image])
+  expect(text).toBe('We do not agree .')
+  expect(richMessageBodyFromJson(JSON.stringify(rich))?.blocks).toMatchObject([
+    { spans: [{ text: 'We do not agree ' }, { alt: 'at all', src: expect.stringMatching(/^data:/) }, { text: '.' }] },
+  ])
 })

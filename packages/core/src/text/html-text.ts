@@ -1,5 +1,12 @@
 import { richBodyToText } from './rich-body-text.ts'
-import { hiddenMessageBody, type RichMessageBody, richMessageBody } from './rich-message.ts'
+import {
+  hiddenMessageBody,
+  type InlineImage,
+  type RichMessageBody,
+  resolveRichMessageImages,
+  richMessageBody,
+  richMessageContentIds,
+} from './rich-message.ts'
 
 export interface HtmlContent {
   readonly text: string
@@ -14,6 +21,13 @@ export interface HtmlContent {
 export function readHtml(html: string): HtmlContent {
   const rich = richMessageBody(html)
   return { text: richBodyToText(rich ?? hiddenMessageBody(html)), rich }
+}
+
+/** The same with the images that came with the mail. In place of a missing one everybody reads what it is called. */
+export function withImages(content: HtmlContent, images: readonly InlineImage[]): HtmlContent {
+  if (richMessageContentIds(content.rich).length === 0) return content
+  const rich = resolveRichMessageImages(content.rich, images)
+  return rich?.blocks.length ? { text: richBodyToText(rich), rich } : { text: '' }
 }
 
 export function htmlToText(html: string): string {

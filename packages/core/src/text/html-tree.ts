@@ -4,8 +4,9 @@ export type HtmlParent = DefaultTreeAdapterTypes.ParentNode
 export type HtmlNode = DefaultTreeAdapterTypes.ChildNode
 export type HtmlElement = DefaultTreeAdapterTypes.Element
 
-export function parseDocument(html: string): DefaultTreeAdapterTypes.Document {
-  return MailParser.parse<DefaultTreeAdapterTypes.DefaultTreeAdapterMap>(html, { sourceCodeLocationInfo: true })
+/** Builds a whole document, in which elements know their place in the source, from what is written to its tokenizer. */
+export function documentParser(): Parser<DefaultTreeAdapterTypes.DefaultTreeAdapterMap> {
+  return new MailParser({ sourceCodeLocationInfo: true })
 }
 
 /** The document's own html, head and body tags make no element: what they hold joins the fragment. */
@@ -35,9 +36,10 @@ class MailParser extends Parser<DefaultTreeAdapterTypes.DefaultTreeAdapterMap> {
     if (this.#reopened > REOPENED_LIMIT) this.activeFormattingElements.clearToLastMarker()
     const { stackTop } = this.openElements
     super._reconstructActiveFormattingElements()
-    for (const element of this.openElements.items.slice(stackTop + 1, this.openElements.stackTop + 1)) {
+    for (let index = stackTop + 1; index <= this.openElements.stackTop; index++) {
+      const element = this.openElements.items[index]
       const attributes = 'attrs' in element ? element.attrs : []
-      // A long address is kept again with every link.
+      // A long attribute is looked through again with every element.
       this.#reopened += 1 + attributes.reduce((length, { value }) => length + value.length, 0) / 100
     }
   }

@@ -58,14 +58,19 @@ test('a forward carries the message under its header lines', () => {
 })
 
 test('a forward shows the pictures of the message, and a reply names them', () => {
-  const picture = { kind: 'image', alt: 'a "plan"', src: 'data:image/png;base64,iVBORw0KGgo=' } as const
+  const picture = {
+    kind: 'image',
+    alt: 'a "plan"',
+    src: 'data:image/png;base64,iVBORw0KGgo=',
+    href: 'https://a.example',
+  } as const
   const rich: RichMessageBody = { version: 1, blocks: [{ kind: 'paragraph', spans: [picture] }] }
   const html = (mode: 'forward' | 'reply') =>
     buildOutgoingBody({ ...written, mode, quote: { ...quote, rich } }).html.slice(ownHtml.length)
   expect(html('forward')).toContain(
-    '<p><img src="data:image/png;base64,iVBORw0KGgo=" alt="a &quot;plan&quot;" style="max-width:100%"></p>',
+    '<p><a href="https://a.example"><img src="data:image/png;base64,iVBORw0KGgo=" alt="a &quot;plan&quot;" style="max-width:100%"></a></p>',
   )
-  expect(html('reply')).toContain(`${QUOTE}<p>a &quot;plan&quot;</p>`)
+  expect(html('reply')).toContain(`${QUOTE}<p><a href="https://a.example">a &quot;plan&quot;</a></p>`)
 })
 
 test('what is quoted from right to left stays so', () => {

@@ -1,4 +1,5 @@
 import { withSpans } from './rich-message-blocks.ts'
+import { wordsFor } from './rich-message-images.ts'
 import type {
   RichMessageBlock,
   RichMessageBody,
@@ -22,7 +23,7 @@ export function richBodyToHtml(body: RichMessageBody): string {
 
 /** In place of each image what it is called. */
 export function withNamedImages({ version, blocks }: RichMessageBody): RichMessageBody {
-  return { version, blocks: withSpans(blocks, (spans) => spans.map(named)) }
+  return { version, blocks: withSpans(blocks, (spans) => spans.flatMap(named)) }
 }
 
 /** The same for mail that carries the whole message. The images stand in it as data URLs. */
@@ -30,8 +31,8 @@ export function richBodyWithImages(body: RichMessageBody): string {
   return blocksHtml(body.blocks)
 }
 
-function named(span: RichMessageSpan): RichMessageSpan {
-  return span.kind === 'image' ? { kind: 'text', text: span.alt.trim() || '[image]' } : span
+function named(span: RichMessageSpan): RichMessageSpan[] {
+  return span.kind === 'image' ? wordsFor(span, '[image]') : [span]
 }
 
 function blocksHtml(blocks: readonly RichMessageBlock[]): string {
@@ -81,8 +82,9 @@ function spansHtml(spans: readonly RichMessageSpan[]): string {
 /** The marks enclose no space at the span's ends: a reader that shows them as asterisks would lose the emphasis. */
 function spanHtml(span: RichMessageSpan): string {
   if (span.kind === 'image') {
-    if (!span.src) return spanHtml(named(span))
-    return `<img src="${escapeHtml(span.src)}" alt="${escapeHtml(span.alt)}" style="max-width:100%">`
+    if (!span.src) return spansHtml(named(span))
+    const image = `<img src="${escapeHtml(span.src)}" alt="${escapeHtml(span.alt)}" style="max-width:100%">`
+    return span.href ? linkHtml(span.href, image) : image
   }
   const core = span.text.trim()
   if (core === '') return spanText(span.text)

@@ -1,4 +1,5 @@
 import { itemMark } from './list-numbers.ts'
+import { wordsFor } from './rich-message-images.ts'
 import { compactStoredSpans } from './rich-message-spans.ts'
 import type {
   RichMessageBlock,
@@ -32,7 +33,7 @@ function textOfBlock(block: RichMessageBlock, quotes: number): string {
     case 'list':
       return withQuoteMarks(textOfList(block), quotes)
     case 'table':
-      return withQuoteMarks(joined(block.rows.map(textOfRow), '\n\n'), quotes)
+      return withQuoteMarks(textOfTable(block.rows), quotes)
     case 'quote':
       return textOfBlocks(block.blocks, quotes + 1)
     case 'signature':
@@ -58,40 +59,68 @@ function textOfList({ ordered, items, start = 1, numbering }: RichMessageList): 
 }
 
 /** An empty cell is told where the first row names all columns, or nobody could tell a debit from a credit. */
-function textOfRow({ cells }: RichMessageRow, _: number, [names]: readonly RichMessageRow[]): string {
-  const isNamed =
-    cells.length > 2 &&
-    cells.length === names.cells.length &&
-    names.cells.slice(1).every(({ spans }) => spans.length > 0)
-  return joined(
-    cells.map(({ spans }) => (isNamed && spans.length === 0 ? '–' : textOfSpans(spans))),
-    '\n',
+function textOfTable(rows: readonly RichMessageRow[]): string {
+  const namedColumns = namesColumns(rows[0]) ? columnsOf(rows[0]) : 0
+  const texts = rows.map((row) => {
+    const empty = columnsOf(row) === namedColumns ? '–' : ''
+    return joined(
+      row.cells.map(({ spans }) => (spans.length === 0 ? empty : textOfSpans(spans))),
+      '\n',
+    )
+  })
+  return joined(texts, '\n\n')
+}
+
+/** The column of the names themselves may have none. Two cells beside each other are often only laid out so. */
+function namesColumns({ cells }: RichMessageRow): boolean {
+  return (
+    cells.slice(1).every(({ spans }) => spans.length > 0) && (cells.length > 2 || cells.some(({ header }) => header))
   )
+}
+
+function columnsOf({ cells }: RichMessageRow): number {
+  return cells.reduce((sum, { columns = 1 }) => sum + columns, 0)
 }
 
 function joined(texts: readonly string[], separator: string): string {
   return texts.filter((text) => text !== '').join(separator)
 }
 
-/** Without images, for the user sees them: what they are called only their sender knows. */
+const ALL_MARKS = ['href', 'struck', 'bold'] as const
+
 function textOfSpans(spans: readonly RichMessageSpan[]): string {
-  const words = spans.filter(({ kind }) => kind !== 'image')
-  return markedText(words.length < spans.length ? compactStoredSpans(words) : words, ['href', 'struck', 'bold'])
+  if (spans.every(({ kind }) => kind !== 'image')) return markedText(spans, ALL_MARKS)
+  const words = compactStoredSpans(spans.flatMap(shownWords))
+  return markedText(words, ALL_MARKS).replaceAll('  ', ' ') // there was a space on both sides of an image
 }
 
-type Mark = 'href' | 'struck' | 'bold'
+/** What an image is called only its sender knows, unless it is a link: then the reader has the words beside it. */
+function shownWords(span: RichMessageSpan): RichMessageSpan[] {
+  if (span.kind !== 'image') return [span]
+  return span.href ? wordsFor(span) : []
+}
+
+type Mark = (typeof ALL_MARKS)[number]
 
 /** Each mark stands around the whole run of spans that have it, and a longer run around a shorter one. */
 function markedText(spans: readonly RichMessageSpan[], marks: readonly Mark[]): string {
-  const texts: string[] = []
+  let text = ''
   for (let start = 0, end = 0; start < spans.length; start = end) {
-    const ends = marks.map((mark) => endOfRun(spans, start, mark))
-    end = Math.max(start + 1, ...ends)
-    const mark = marks[ends.indexOf(end)]
-    const inside = marks.filter((each) => each !== mark)
-    texts.push(mark ? marked(markedText(spans.slice(start, end), inside), mark, spans[start]) : wordsOf(spans[start]))
+    let outer: Mark | undefined
+    end = start
+    for (const mark of marks) {
+      const runEnd = endOfRun(spans, start, mark)
+      if (runEnd > end) [outer, end] = [mark, runEnd]
+    }
+    if (outer) {
+      const inside = marks.filter((mark) => mark !== outer)
+      text += marked(markedText(spans.slice(start, end), inside), outer, spans[start])
+    } else {
+      text += wordsOf(spans[start])
+      end++
+    }
   }
-  return texts.join('')
+  return text
 }
 
 /** The start itself, where nothing is marked so. */
@@ -111,7 +140,8 @@ function markOn(span: RichMessageSpan, mark: Mark): string | true | undefined {
 function marked(text: string, mark: Mark, span: RichMessageSpan): string {
   if (mark === 'href') {
     const words = text.trimEnd()
-    return `${words} ( ${markOn(span, mark)} )${text.slice(words.length)}`
+    const address = markOn(span, mark)
+    return words === address ? text : `${words} ( ${address} )${text.slice(words.length)}`
   }
   const sign = mark === 'struck' ? '~~' : '*'
   return text.replace(/\S(?:.*\S)?/g, (line) => sign + line + sign)

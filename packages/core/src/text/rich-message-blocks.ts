@@ -1,3 +1,5 @@
+import { READ_LENGTH } from './long-mail.ts'
+import { withoutLink } from './rich-message-spans.ts'
 import type { RichMessageBlock, RichMessageSpan } from './rich-message-types.ts'
 
 /** Quotes and signatures inside one another. A tree as deep as a stranger likes could be neither stored nor walked. */
@@ -22,6 +24,24 @@ export function* allSpans(blocks: readonly RichMessageBlock[]): Generator<RichMe
         yield* allSpans(block.blocks)
     }
   }
+}
+
+/** More than the addresses of a mail can take, unless they are repeated. */
+const ADDRESSES_LENGTH = 2 * READ_LENGTH
+
+/**
+ * An address is kept with every piece of its link's text, and 200 KB of HTML could make gigabytes of that, which nothing can
+ * store. Links past that length are read as mere text.
+ */
+export function withoutEndlessAddresses(blocks: readonly RichMessageBlock[]): readonly RichMessageBlock[] {
+  let length = 0
+  const keepsAddress = (span: RichMessageSpan) => {
+    length += ('href' in span && span.href?.length) || 0
+    return length <= ADDRESSES_LENGTH
+  }
+  if (allSpans(blocks).every(keepsAddress)) return blocks
+  length = 0
+  return withSpans(blocks, (spans) => spans.map((span) => (keepsAddress(span) ? span : withoutLink(span))))
 }
 
 type ChangeSpans = (spans: readonly RichMessageSpan[]) => readonly RichMessageSpan[]

@@ -1,9 +1,15 @@
-import type { HtmlElement, HtmlNode } from './html-tree.ts'
+import type { HtmlElement, HtmlNode, HtmlParent } from './html-tree.ts'
 import { normaliseContentId } from './rich-message-images.ts'
 
-export function isElement(node: HtmlNode): node is HtmlElement {
+export function isElement(node: HtmlNode | HtmlParent): node is HtmlElement {
   return 'tagName' in node
 }
+
+/** Elements without a block of their own: what they hold stands among the blocks around them. */
+export const CONTAINERS = new Set(
+  'html body main article section aside header footer address center div form'.split(' '),
+)
+export const BLOCKS = new Set([...CONTAINERS, ...'h1 h2 h3 h4 h5 h6 p pre ul ol table blockquote hr'.split(' ')])
 
 export function attribute(element: HtmlElement, name: string): string {
   return element.attrs.find((attr) => attr.name.toLowerCase() === name)?.value ?? ''
@@ -37,8 +43,11 @@ export function keepsLinesInside(element: HtmlElement, around: boolean): boolean
   return around || element.tagName === 'pre'
 }
 
-/** The word alone or between hyphens and underscores: `gmail_signature`, `moz-signature`, but not `signatures`. */
-const SIGNATURE = /(?:^|[\s_-])(?:gmail|moz)?signature(?=$|[\s_-])/i
+/**
+ * The word alone or between hyphens and underscores: `gmail_signature`, `moz-signature`, but not `signatures`. Gmail's prefix is
+ * only the "--" above one.
+ */
+const SIGNATURE = /(?:^|[\s_-])(?:gmail|moz)?signature(?=$|[\s_-])(?!_prefix)/i
 
 export function isSignature(element: HtmlElement): boolean {
   return SIGNATURE.test(`${attribute(element, 'class')} ${attribute(element, 'id')}`)

@@ -1,5 +1,5 @@
 import { allSpans, withSpans } from './rich-message-blocks.ts'
-import type { RichMessageBody, RichMessageSpan } from './rich-message-types.ts'
+import type { RichMessageBody, RichMessageImage, RichMessageSpan } from './rich-message-types.ts'
 
 /** A part of the mail itself that the mail's HTML can show. */
 export interface InlineImage {
@@ -36,11 +36,18 @@ export function resolveRichMessageImages(
   const sources = acceptedSources(images)
   const resolved = (span: RichMessageSpan): RichMessageSpan[] => {
     if (span.kind !== 'image' || !span.contentId) return [span]
-    const src = sources.get(normaliseContentId(span.contentId))
-    if (src) return [{ kind: 'image', alt: span.alt, src }]
-    return span.alt === '' ? [] : [{ kind: 'text', text: span.alt }]
+    const { contentId, ...image } = span
+    const src = sources.get(normaliseContentId(contentId))
+    return src ? [{ ...image, src }] : wordsFor(span, span.href)
   }
   return { version: 1, blocks: withSpans(body.blocks, (spans) => spans.flatMap(resolved)) }
+}
+
+/** What is read in an image's place. `otherwise` stands for one without words. */
+export function wordsFor({ alt, href }: RichMessageImage, otherwise = ''): RichMessageSpan[] {
+  const text = alt.trim() || otherwise
+  if (text === '') return []
+  return [href ? { kind: 'link', text, href } : { kind: 'text', text }]
 }
 
 /** Data URLs by Content-ID. An image that does not fit leaves room for a smaller one after it. */

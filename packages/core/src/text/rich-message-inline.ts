@@ -6,7 +6,8 @@ import { attribute, imageOf, isElement, keepsLinesInside, strikesOut } from './r
 import { HARD_BREAK } from './rich-message-spans.ts'
 import type { RichMessageSpan } from './rich-message-types.ts'
 
-interface Style {
+/** What a text has from the elements around it. */
+export interface Style {
   readonly bold?: true
   readonly italic?: true
   readonly struck?: true
@@ -16,15 +17,12 @@ interface Style {
 }
 
 /** Elements that stand on lines of their own. */
-const BLOCKS = new Set(
+const ON_OWN_LINES = new Set(
   (
     'p div li tr td th ul ol dl dt dd table caption h1 h2 h3 h4 h5 h6 blockquote pre hr section article aside header ' +
     'footer nav main figure figcaption address form fieldset legend details summary center'
   ).split(' '),
 )
-
-/** These end with a line break even on an empty line: so the rows of a table in a cell stand a blank line apart. */
-const ALWAYS_BREAK = new Set(['p', 'div', 'tr', 'td', 'th'])
 
 /** An address is said in a few spans. Links inside one another would else have the same words read at each level. */
 const ADDRESS_SPANS = 20
@@ -33,75 +31,79 @@ type Step =
   | { readonly node: HtmlNode; readonly style: Style }
   | { readonly endOf: HtmlElement; readonly style: Style; readonly spansBefore: number }
 
-/** The text, links and images of the nodes, still with the white space of the source. */
-export function inlineSpans(
-  nodes: readonly HtmlNode[],
-  { keepsLines, struck }: Pick<Style, 'keepsLines' | 'struck'>,
-): RichMessageSpan[] {
-  const line = new LineWriter()
-  // A list of steps in place of recursion: what lies inside a cell may be nested without end.
-  const steps: Step[] = []
-  const enter = (children: readonly HtmlNode[], style: Style) => {
-    for (let index = children.length - 1; index >= 0; index--) steps.push({ node: children[index], style })
-  }
-  enter(nodes, { keepsLines, struck })
-  for (let step = steps.pop(); step; step = steps.pop()) {
-    const { style } = step
-    if ('endOf' in step) {
-      line.endElement(step.endOf, step.spansBefore, style)
-    } else if (!isElement(step.node)) {
-      if ('value' in step.node) line.addText(step.node.value, style)
-    } else {
-      line.startElement(step.node, style)
-      steps.push({ endOf: step.node, style, spansBefore: line.spans.length })
-      enter(step.node.childNodes, styleInside(step.node, style))
-    }
-  }
-  return line.spans
-}
-
-class LineWriter {
+/** Turns nodes into lines of text, links and images, still with the white space of the source. */
+export class LineWriter {
   readonly spans: RichMessageSpan[] = []
-  #lineIsBlank = true
+  /** Before which spans a line ended that shows nothing. */
+  readonly blankLines: number[] = []
+  #line: Line = 'new'
   /** Of an item of which nothing has been read yet. */
   #itemMark = ''
-  readonly #counters = new Map<HtmlElement, ListCounter>()
+  #counters?: Map<HtmlElement, ListCounter>
 
-  addText(written: string, style: Style): void {
+  write(nodes: readonly HtmlNode[], around: Style): this {
+    // A list of steps in place of recursion: what lies inside a cell may be nested without end.
+    const steps: Step[] = []
+    const enter = (children: readonly HtmlNode[], style: Style) => {
+      for (let index = children.length - 1; index >= 0; index--) steps.push({ node: children[index], style })
+    }
+    enter(nodes, around)
+    for (let step = steps.pop(); step; step = steps.pop()) {
+      const { style } = step
+      if ('endOf' in step) {
+        this.#endElement(step.endOf, step.spansBefore, style)
+      } else if (!isElement(step.node)) {
+        if ('value' in step.node) this.#addText(step.node.value, style)
+      } else {
+        this.#startElement(step.node, style)
+        steps.push({ endOf: step.node, style, spansBefore: this.spans.length })
+        enter(step.node.childNodes, styleInside(step.node, style))
+      }
+    }
+    return this
+  }
+
+  /** What follows begins a line. */
+  startLine(style: Style): void {
+    if (this.#line !== 'new') this.#breakLine(style)
+  }
+
+  #addText(written: string, style: Style): void {
     const text = style.isRaised ? raisedText(written) : written
     if (text.trim() !== '') this.#addItemMark(style)
     if (style.keepsLines && text.includes('\n')) {
       this.spans.push(styledText(text.replaceAll('\n', HARD_BREAK), style))
-      this.#lineIsBlank = text.slice(text.lastIndexOf('\n')).trim() === ''
+      this.#line = lineOf(text.slice(text.lastIndexOf('\n')))
     } else {
-      this.#add(styledText(text, style), text.trim() === '')
+      this.#add(styledText(text, style), lineOf(text))
     }
   }
 
-  startElement(element: HtmlElement, style: Style): void {
+  #startElement(element: HtmlElement, style: Style): void {
     // Without this the last word before a nested list and the first word in it would run together.
-    if (!this.#lineIsBlank && hasOwnLine(element)) this.#breakLine(style)
+    if (hasOwnLine(element)) this.startLine(style)
     if (element.tagName === 'li') this.#itemMark = this.#markOf(element)
     if (element.tagName === 'br') this.#breakLine(style)
     if (element.tagName === 'img') this.#addImage(element, style)
   }
 
-  endElement(element: HtmlElement, spansBefore: number, style: Style): void {
-    const isFilled = this.spans.length > spansBefore
+  #endElement(element: HtmlElement, spansBefore: number, style: Style): void {
     if (element.tagName === 'li') this.#itemMark = ''
     if (element.tagName === 'a') this.#addAddress(element, spansBefore, style)
-    const breaks = ALWAYS_BREAK.has(element.tagName) ? isFilled : !this.#lineIsBlank && hasOwnLine(element)
-    if (breaks) this.#breakLine(style)
+    if (hasOwnLine(element)) this.startLine(style)
+    // The rows of a table in a cell stand a blank line apart.
+    if (element.tagName === 'tr' && this.spans.length > spansBefore) this.#breakLine(style)
   }
 
-  #add(span: RichMessageSpan, isBlank = false): void {
+  #add(span: RichMessageSpan, line: Line = 'written'): void {
     this.spans.push(span)
-    this.#lineIsBlank &&= isBlank
+    if (this.#line === 'new' || line === 'written') this.#line = line
   }
 
   #breakLine(style: Style): void {
+    if (this.#line !== 'written') this.blankLines.push(this.spans.length)
     this.spans.push(styledText(HARD_BREAK, style))
-    this.#lineIsBlank = true
+    this.#line = 'new'
   }
 
   #addItemMark(style: Style): void {
@@ -112,6 +114,7 @@ class LineWriter {
   #markOf(item: HtmlElement): string {
     const list = item.parentNode
     if (!list || !('tagName' in list) || list.tagName !== 'ol') return '•'
+    this.#counters ??= new Map()
     const counter = this.#counters.get(list) ?? new ListCounter((name) => attribute(list, name))
     this.#counters.set(list, counter)
     return counter.mark(attribute(item, 'value'))
@@ -127,26 +130,37 @@ class LineWriter {
   #addImage(element: HtmlElement, style: Style): void {
     const { alt, contentId } = imageOf(element)
     if (contentId + alt !== '') this.#addItemMark(style)
-    if (contentId !== '') this.#add({ kind: 'image', alt, contentId })
+    if (contentId !== '') this.#add({ kind: 'image', alt, contentId, ...(style.href && { href: style.href }) })
     else if (alt !== '') this.#add(styledText(alt, style))
   }
+}
+
+/** A no-break space keeps a line open that a sender left empty. */
+type Line = 'new' | 'blank' | 'written'
+
+function lineOf(text: string): Line {
+  if (text.trim() !== '') return 'written'
+  return text.includes('\u00a0') ? 'blank' : 'new'
 }
 
 /** Puts an inline element on lines of its own. Figures and their labels are often spans below one another. */
 const OWN_LINE = /display\s*:\s*block/i
 
-function hasOwnLine(element: HtmlElement): boolean {
-  return BLOCKS.has(element.tagName) || OWN_LINE.test(attribute(element, 'style'))
+export function hasOwnLine(element: HtmlElement): boolean {
+  return ON_OWN_LINES.has(element.tagName) || OWN_LINE.test(attribute(element, 'style'))
 }
 
-function styleInside(element: HtmlElement, around: Style): Style {
+/** Google Docs puts a `<b>` around all that is copied out of it. */
+const NOT_BOLD = /font-weight\s*:\s*(?:normal|[1-4]00)/i
+
+export function styleInside(element: HtmlElement, around: Style): Style {
   const keepsLines = keepsLinesInside(element, around.keepsLines)
   let style = keepsLines === around.keepsLines ? around : { ...around, keepsLines }
   if (!style.struck && strikesOut(element)) style = { ...style, struck: true }
   switch (element.tagName) {
     case 'b':
     case 'strong':
-      return { ...style, bold: true }
+      return NOT_BOLD.test(attribute(element, 'style')) ? style : { ...style, bold: true }
     case 'i':
     case 'em':
       return { ...style, italic: true }

@@ -44,17 +44,20 @@ function isCell(value: unknown): boolean {
   )
 }
 
+const WEB_ADDRESS = /^https?:\/\//i
+
 function isSpan(value: unknown): value is RichMessageSpan {
   if (!isRecord(value)) return false
   switch (value.kind) {
     case 'text':
       return typeof value.text === 'string'
     case 'link':
-      return typeof value.text === 'string' && isTextLike(value.href, /^https?:\/\//i)
+      return typeof value.text === 'string' && isTextLike(value.href, WEB_ADDRESS)
     case 'image':
       return (
         typeof value.alt === 'string' &&
         (value.contentId === undefined || typeof value.contentId === 'string') &&
+        (value.href === undefined || isTextLike(value.href, WEB_ADDRESS)) &&
         (value.src === undefined || isTextLike(value.src, /^data:image\/(?:png|jpeg|gif|webp);base64,/i))
       )
     default:

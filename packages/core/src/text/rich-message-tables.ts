@@ -1,5 +1,6 @@
 import type { HtmlElement, HtmlNode, HtmlParent } from './html-tree.ts'
-import { imageOf, isElement } from './rich-message-elements.ts'
+import { BLOCKS, imageOf, isElement } from './rich-message-elements.ts'
+import { isLine } from './typed-lines.ts'
 
 /** The table's own rows, in order. */
 export function rowsOf(table: HtmlElement): HtmlElement[] {
@@ -35,9 +36,9 @@ const WRAPPERS = new Set(['b', 'strong', 'i', 'em', 'u', 'font', 'span', 's', 's
 
 /** What elements do in this mail, as their names alone don't say. */
 export interface MailLayout {
-  /** Tables that only put its parts below or beside one another, and hold headings, lists or tables of several columns. */
+  /** Tables that only put its parts below or beside one another: what these hold needs blocks of its own. */
   readonly layoutTables: ReadonlySet<HtmlElement>
-  /** Elements for a few words, which some mail programs put around headings, lists and tables. */
+  /** Elements for a few words, which some mail programs put around whole paragraphs, lists and tables. */
   readonly wrappers: ReadonlySet<HtmlElement>
 }
 
@@ -46,26 +47,42 @@ export interface MailLayout {
  * inside one another far too long.
  */
 export function layoutOf(root: HtmlParent): MailLayout {
-  const layoutTables = new Set<HtmlElement>()
+  const elements = elementsIn(root).reverse()
+  const hasTables = elements.some(({ tagName }) => tagName === 'table')
+  return { layoutTables: hasTables ? layoutTablesAmong(elements) : new Set(), wrappers: wrappersAmong(elements) }
+}
+
+function wrappersAmong(elements: readonly HtmlElement[]): Set<HtmlElement> {
   const wrappers = new Set<HtmlElement>()
+  for (const element of elements) {
+    const { tagName, parentNode } = element
+    if (!parentNode || !isElement(parentNode) || !WRAPPERS.has(parentNode.tagName)) continue
+    if (BLOCKS.has(tagName) || wrappers.has(element)) wrappers.add(parentNode)
+  }
+  return wrappers
+}
+
+function layoutTablesAmong(elements: readonly HtmlElement[]): Set<HtmlElement> {
+  const layoutTables = new Set<HtmlElement>()
   const filled = new Set<HtmlParent | null>()
   const structured = new Set<HtmlParent | null>()
-  const holdsBlocks = new Set<HtmlParent | null>()
-  for (const element of elementsIn(root).reverse()) {
+  const holdsParagraphs = new Set<HtmlParent | null>()
+  for (const element of elements) {
     if (!filled.has(element) && !hasContentOfItsOwn(element)) continue
     const { tagName, parentNode } = element
     filled.add(element).add(parentNode)
     let isStructure = structured.has(element) || STRUCTURE.has(tagName)
+    const isParagraph = holdsParagraphs.has(element) || (tagName === 'p' && !isLine(element))
     if (tagName === 'table') {
       const hasColumns = !hasOneColumn(element, filled)
-      if (isStructure && (!hasColumns || hasOneRow(element, filled))) layoutTables.add(element)
+      const isLayout = hasColumns ? isStructure && hasOneRow(element, filled) : isStructure || isParagraph
+      if (isLayout) layoutTables.add(element)
       isStructure ||= hasColumns
     }
     if (isStructure) structured.add(parentNode)
-    if (holdsBlocks.has(element) && WRAPPERS.has(tagName)) wrappers.add(element)
-    if (holdsBlocks.has(element) || STRUCTURE.has(tagName) || tagName === 'table') holdsBlocks.add(parentNode)
+    if (isParagraph) holdsParagraphs.add(parentNode)
   }
-  return { layoutTables, wrappers }
+  return layoutTables
 }
 
 /** Empty cells only keep a distance. */

@@ -45,11 +45,15 @@ interface Stress {
 export type RichMessageSpan =
   | ({ readonly kind: 'text'; readonly text: string } & Stress)
   | ({ readonly kind: 'link'; readonly text: string; readonly href: string } & Stress)
-  | {
-      readonly kind: 'image'
-      readonly alt: string
-      /** The mail's own part that holds the image, until `src` carries its bytes. */
-      readonly contentId?: string
-      /** A data URL, never an address. */
-      readonly src?: string
-    }
+  | RichMessageImage
+
+export interface RichMessageImage {
+  readonly kind: 'image'
+  readonly alt: string
+  /** The mail's own part that holds the image, until `src` carries its bytes. */
+  readonly contentId?: string
+  /** A data URL, never an address. */
+  readonly src?: string
+  /** The web page that a click on the image opens. */
+  readonly href?: string
+}

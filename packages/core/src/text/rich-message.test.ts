@@ -233,7 +233,10 @@ test.each<[string, string, RichMessageBlock[]]>([
     'what a style puts on lines of its own',
     '<p><span style="display:block">1200</span><span style="display: block">Projects</span>done</p>' +
       '<a href="https://a.example"><img src="cid:a" style="display:block"></a>Logo',
-    [paragraph('1200\nProjects\ndone'), paragraph({ kind: 'image', alt: '', contentId: 'a' }, '\nLogo')],
+    [
+      paragraph('1200\nProjects\ndone'),
+      paragraph({ kind: 'image', alt: '', contentId: 'a', href: 'https://a.example' }, '\nLogo'),
+    ],
   ],
   [
     'quotes and signatures',
@@ -248,8 +251,15 @@ test.each<[string, string, RichMessageBlock[]]>([
   ],
   [
     'what stands in a form, and on the button of a link',
-    '<form><table><tr><td>Due</td><td>500</td></tr></table><a href="https://a.example"><button>Pay</button></a><button>Send</button></form>',
-    [table(['Due', '500']), paragraph({ kind: 'link', text: 'Pay', href: 'https://a.example' })],
+    '<form><table><tr><td>Due</td><td>500</td></tr></table><a href="https://a.example"><button>Pay</button></a><button>Send</button><br><button><a href="https://b.example">Ask</a></button></form>',
+    [
+      table(['Due', '500']),
+      paragraph({ kind: 'link', text: 'Pay', href: 'https://a.example' }, '\n', {
+        kind: 'link',
+        text: 'Ask',
+        href: 'https://b.example',
+      }),
+    ],
   ],
   [
     'the button that everyone but Outlook sees',
@@ -261,7 +271,7 @@ test.each<[string, string, RichMessageBlock[]]>([
     'text whose wrapper has no font size',
     '<div style="font-size:0px"><div style="font-size:16px">One</div> <img src="cid:a">gone' +
       '<table><tr style="font-size:0"><td>gone</td><td style="font:14px Arial">Two</td></tr></table></div>',
-    [paragraph('One'), paragraph({ kind: 'image', alt: '', contentId: 'a' }), table(['Two'])],
+    [paragraph('One\n', { kind: 'image', alt: '', contentId: 'a' }), table(['Two'])],
   ],
 ])('reads %s', (_name, html, blocks) => {
   expect(richMessageBody(html)).toEqual({ version: 1, blocks })
@@ -305,6 +315,19 @@ test('puts the images that came with the mail into the body', () => {
   expect(resolveRichMessageImages(undefined, [])).toBeUndefined()
 })
 
+test('a linked image stays a link, there or not', () => {
+  const link = (contentId: string) =>
+    `<a href="https://${contentId}.example"><img src="cid:${contentId}" alt=" Shop "></a>`
+  const body = resolveRichMessageImages(richMessageBody(`${link('a')}${link('b')}`), [png('a')])
+  expect(body?.blocks).toEqual([
+    paragraph(
+      { kind: 'image', alt: 'Shop', src: expect.any(String), href: 'https://a.example' },
+      { kind: 'link', text: 'Shop', href: 'https://b.example' },
+    ),
+  ])
+  expect(richMessageBodyFromJson(JSON.stringify(body))).toEqual(body)
+})
+
 test.each([
   ['a type that is not safe', [png('a', 8, 'image/svg+xml')], []],
   ['bytes of another type', [png('a', 8, 'image/jpeg')], []],
@@ -344,6 +367,7 @@ test.each([
     stored({ kind: 'quote', blocks: [paragraph({ kind: 'link', text: 'x', href: 'ftp://a' })] }),
   ],
   ['an image from outside', stored(paragraph({ kind: 'image', alt: '', src: 'https://a.example/pixel' }))],
+  ['an image that leads to a script', stored(paragraph({ kind: 'image', alt: '', href: 'javascript:alert()' }))],
   [
     'an image without a source of its own',
     stored({ kind: 'paragraph', spans: [{ kind: 'image', alt: '', src: null }] }),

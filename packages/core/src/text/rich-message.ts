@@ -1,10 +1,10 @@
 import type { HtmlElement, HtmlNode, HtmlParent } from './html-tree.ts'
 import { ListCounter } from './list-numbers.ts'
 import { END_IS_MISSING, firstPart } from './long-mail.ts'
-import { isEmpty, QUOTE_DEPTH } from './rich-message-blocks.ts'
-import { attribute, isElement, isSignature, keepsLinesInside, strikesOut } from './rich-message-elements.ts'
+import { QUOTE_DEPTH, withoutEndlessAddresses } from './rich-message-blocks.ts'
+import { attribute, BLOCKS, CONTAINERS, isElement, isSignature } from './rich-message-elements.ts'
 import { filledRows } from './rich-message-grid.ts'
-import { inlineSpans } from './rich-message-inline.ts'
+import { hasOwnLine, LineWriter, type Style, styleInside } from './rich-message-inline.ts'
 import { compactSpans } from './rich-message-spans.ts'
 import { cellsOf, elementsBelow, layoutOf, type MailLayout, rowsOf } from './rich-message-tables.ts'
 import type {
@@ -14,6 +14,8 @@ import type {
   RichMessageList,
   RichMessageSpan,
 } from './rich-message-types.ts'
+import { BlockWriter } from './rich-message-writer.ts'
+import { isLine } from './typed-lines.ts'
 import { visibleTree } from './visible-tree.ts'
 
 export {
@@ -30,7 +32,7 @@ export type * from './rich-message-types.ts'
 export function richMessageBody(html: string): RichMessageBody | undefined {
   if (html.trim() === '') return undefined
   const part = firstPart(html)
-  const blocks = blocksIn(visibleTree(part.html))
+  const blocks = [...blocksIn(visibleTree(part.html))]
   if (part.isCut) blocks.push({ kind: 'paragraph', spans: [{ kind: 'text', text: END_IS_MISSING, italic: true }] })
   return blocks.length > 0 ? { version: 1, blocks } : undefined
 }
@@ -40,15 +42,14 @@ export function hiddenMessageBody(html: string): RichMessageBody {
   const root = visibleTree(firstPart(html).html, true)
   const blocks = blocksIn(root)
   if (blocks.length > 0) return { version: 1, blocks }
-  const addresses = elementsBelow(root, 'a').map((link) => attribute(link, 'href'))
-  const text = addresses.filter((address) => /^https?:/i.test(address)).join(' ')
+  const addresses = new Set(elementsBelow(root, 'a').map((link) => attribute(link, 'href')))
+  const text = [...addresses].filter((address) => /^https?:/i.test(address)).join(' ')
   return { version: 1, blocks: [{ kind: 'paragraph', spans: [{ kind: 'text', text }] }] }
 }
 
-function blocksIn(root: HtmlParent): RichMessageBlock[] {
-  const blocks: RichMessageBlock[] = []
-  addBlocks(root.childNodes, { depth: 0, quotes: 0, keepsLines: false, layout: layoutOf(root) }, blocks)
-  return blocks
+function blocksIn(root: HtmlParent): readonly RichMessageBlock[] {
+  const place = { depth: 0, quotes: 0, style: { keepsLines: false }, layout: layoutOf(root) }
+  return withoutEndlessAddresses(blocksOf(root.childNodes, place))
 }
 
 /** Where an element stands. */
@@ -56,8 +57,7 @@ interface Place {
   readonly depth: number
   /** How many quotes and signatures are around it. */
   readonly quotes: number
-  readonly keepsLines: boolean
-  readonly struck?: true
+  readonly style: Style
   readonly layout: MailLayout
 }
 
@@ -70,51 +70,59 @@ const ELEMENT_DEPTH = 500
  */
 const REREAD_LEVELS = 50
 
-/** Elements without a block of their own: what they hold stands among the blocks around them. */
-const CONTAINERS = new Set('html body main article section aside header footer address center div form'.split(' '))
-const BLOCKS = new Set([...CONTAINERS, ...'h1 h2 h3 h4 h5 h6 p pre ul ol table blockquote hr'.split(' ')])
+function blocksOf(nodes: readonly HtmlNode[], place: Place): RichMessageBlock[] {
+  const writer = new BlockWriter()
+  addNodes(nodes, place, writer)
+  writer.endParagraph()
+  return writer.blocks
+}
 
-/**
- * Adds the block elements among the nodes as they come, and what lies between them as paragraphs. All levels write into
- * one list: handing lists up would copy the same blocks once a level.
- */
-function addBlocks(nodes: readonly HtmlNode[], place: Place, blocks: RichMessageBlock[]): void {
-  let run: HtmlNode[] = []
-  const endRun = () => {
-    add({ kind: 'paragraph', spans: spansOf(run, place) }, blocks)
-    run = []
-  }
+/** All levels write into one list: handing lists up would copy the same blocks once a level. */
+function addNodes(nodes: readonly HtmlNode[], place: Place, writer: BlockWriter): void {
   for (const node of nodes) {
     if (place.depth < ELEMENT_DEPTH && isElement(node) && isBlock(node, place)) {
-      endRun()
-      addBlock(node, placeIn(node, place), blocks)
+      addBlock(node, placeIn(node, place), writer)
     } else {
-      run.push(node)
+      writer.write(node, place.style)
     }
   }
-  endRun()
 }
 
 function placeIn(element: HtmlElement, around: Place): Place {
-  const place = { ...around, depth: around.depth + 1, keepsLines: keepsLinesInside(element, around.keepsLines) }
-  return strikesOut(element) ? { ...place, struck: true } : place
+  return { ...around, depth: around.depth + 1, style: styleInside(element, around.style) }
 }
 
 function isBlock(element: HtmlElement, { layout }: Place): boolean {
   return BLOCKS.has(element.tagName) || layout.wrappers.has(element) || isSignature(element)
 }
 
-function addBlock(element: HtmlElement, place: Place, blocks: RichMessageBlock[]): void {
+function addBlock(element: HtmlElement, place: Place, writer: BlockWriter): void {
   const { tagName, childNodes } = element
-  if (isSignature(element)) addEnclosed('signature', element, place, blocks)
-  else if (tagName === 'blockquote') addEnclosed('quote', element, place, blocks)
-  else if (tagName === 'ul' || tagName === 'ol') addList(element, place, blocks)
-  else if (tagName === 'table') addTable(element, place, blocks)
-  else if (tagName === 'hr') add({ kind: 'rule' }, blocks)
-  else if (tagName === 'p') add({ kind: 'paragraph', spans: spansOf(childNodes, place) }, blocks)
-  else if (tagName === 'pre') add({ kind: 'paragraph', spans: spansOf(childNodes, place, true) }, blocks)
-  else if (CONTAINERS.has(tagName) || place.layout.wrappers.has(element)) addBlocks(childNodes, place, blocks)
-  else add({ kind: 'heading', level: headingLevel(tagName), spans: spansOf(childNodes, place) }, blocks)
+  if (isSignature(element)) addEnclosed('signature', element, place, writer)
+  else if (place.layout.wrappers.has(element) && !hasOwnLine(element)) addNodes(childNodes, place, writer)
+  else if (place.layout.wrappers.has(element) || isLine(element)) addLine(element, place, writer)
+  else if (CONTAINERS.has(tagName)) addApart(childNodes, place, writer)
+  else if (tagName === 'blockquote') addEnclosed('quote', element, place, writer)
+  else if (tagName === 'ul' || tagName === 'ol') addList(element, place, writer)
+  else if (tagName === 'table') addTable(element, place, writer)
+  else if (tagName === 'hr') writer.add({ kind: 'rule' })
+  else if (tagName === 'p') writer.add({ kind: 'paragraph', spans: spansOf(childNodes, place) })
+  else if (tagName === 'pre') writer.add({ kind: 'paragraph', spans: spansOf(childNodes, place, true) })
+  else writer.add({ kind: 'heading', level: headingLevel(tagName), spans: spansOf(childNodes, place) })
+}
+
+function addLine({ childNodes }: HtmlElement, place: Place, writer: BlockWriter): void {
+  const isEmpty = childNodes.every((node) => !isElement(node) && isBlank(node))
+  if (isEmpty) writer.endParagraph() // it was there to keep a distance
+  writer.startLine(place.style)
+  addNodes(childNodes, place, writer)
+  writer.startLine(place.style)
+}
+
+function addApart(nodes: readonly HtmlNode[], place: Place, writer: BlockWriter): void {
+  writer.endParagraph()
+  addNodes(nodes, place, writer)
+  writer.endParagraph()
 }
 
 function headingLevel(tagName: string): 1 | 2 | 3 {
@@ -122,30 +130,31 @@ function headingLevel(tagName: string): 1 | 2 | 3 {
   return tagName === 'h2' ? 2 : 3
 }
 
-function addEnclosed(kind: 'quote' | 'signature', element: HtmlElement, place: Place, blocks: RichMessageBlock[]) {
-  if (place.quotes === QUOTE_DEPTH) {
-    addBlocks(element.childNodes, place, blocks)
-  } else {
-    const enclosed: RichMessageBlock[] = []
-    addBlocks(element.childNodes, { ...place, quotes: place.quotes + 1 }, enclosed)
-    add({ kind, blocks: enclosed }, blocks)
-  }
+function addEnclosed(
+  kind: 'quote' | 'signature',
+  { childNodes }: HtmlElement,
+  place: Place,
+  writer: BlockWriter,
+): void {
+  if (place.quotes === QUOTE_DEPTH) addApart(childNodes, place, writer)
+  else writer.add({ kind, blocks: blocksOf(childNodes, { ...place, quotes: place.quotes + 1 }) })
 }
 
 /**
  * What stands beside the items is read as well. Where the list's end is missing, that is the whole rest of the mail. Many mail
  * programs put a nested list beside the item that it belongs to, not into that.
  */
-function addList(list: HtmlElement, place: Place, blocks: RichMessageBlock[]): void {
+function addList(list: HtmlElement, place: Place, writer: BlockWriter): void {
   const ordered = list.tagName === 'ol'
   const counter = new ListCounter((name) => attribute(list, name))
   let items: RichMessageSpan[][] | null = null
   let lastNumber = 0
+  writer.endParagraph()
   for (const { item, nodes } of partsOfList(list)) {
     if (!item) {
-      const before = blocks.length
-      addBlocks(nodes, place, blocks)
-      if (blocks.length > before) items = null // it was more than white space between two items
+      const before = writer.blocks.length
+      addApart(nodes, place, writer)
+      if (writer.blocks.length > before) items = null // it was more than white space between two items
       continue
     }
     const number = counter.count(attribute(item, 'value'))
@@ -153,11 +162,12 @@ function addList(list: HtmlElement, place: Place, blocks: RichMessageBlock[]): v
     if (spans.length === 0) continue // it counts all the same
     if (ordered && number !== lastNumber + 1) items = null
     lastNumber = number
-    if (!items) {
-      items = []
-      blocks.push({ kind: 'list', ordered, items, ...(ordered && countingFrom(number, counter)) })
+    if (items) {
+      items.push(spans)
+    } else {
+      items = [spans]
+      writer.add({ kind: 'list', ordered, items, ...(ordered && countingFrom(number, counter)) })
     }
-    items.push(spans)
   }
 }
 
@@ -187,21 +197,22 @@ function isBlank(node: HtmlNode): boolean {
   return !('value' in node) || node.value.trim() === ''
 }
 
-function addTable(table: HtmlElement, place: Place, blocks: RichMessageBlock[]): void {
+function addTable(table: HtmlElement, place: Place, writer: BlockWriter): void {
   const rows = rowsOf(table)
   const captions = table.childNodes.filter((node) => isElement(node) && node.tagName === 'caption')
   if (place.layout.layoutTables.has(table)) {
-    addBlocks(captions, place, blocks)
-    for (const row of rows)
-      for (const cell of cellsOf(row)) addBlocks(cell.childNodes, placeIn(cell, placeIn(row, place)), blocks)
+    addApart(captions, place, writer)
+    for (const row of rows) {
+      for (const cell of cellsOf(row)) addApart(cell.childNodes, placeIn(cell, placeIn(row, place)), writer)
+    }
     return
   }
   const cellRows = filledRows(rows.map((row) => ({ cells: cellsIn(row, placeIn(row, place)) })))
   if (cellRows.length > 0) {
-    addBlocks(captions, place, blocks)
-    blocks.push({ kind: 'table', rows: cellRows })
+    addApart(captions, place, writer)
+    writer.add({ kind: 'table', rows: cellRows })
   } else {
-    addBlocks(table.childNodes, { ...place, depth: place.depth + REREAD_LEVELS }, blocks)
+    addApart(table.childNodes, { ...place, depth: place.depth + REREAD_LEVELS }, writer)
   }
 }
 
@@ -219,9 +230,5 @@ function spannedBy(cell: HtmlElement, name: 'colspan' | 'rowspan'): number {
 }
 
 function spansOf(nodes: readonly HtmlNode[], place: Place, preformatted = false): RichMessageSpan[] {
-  return compactSpans(inlineSpans(nodes, place), preformatted)
-}
-
-function add(block: RichMessageBlock, blocks: RichMessageBlock[]): void {
-  if (!isEmpty(block)) blocks.push(block)
+  return compactSpans(new LineWriter().write(nodes, place.style).spans, preformatted)
 }

@@ -1,4 +1,4 @@
-import { type HtmlElement, type HtmlParent, parseFragment } from './html-tree.ts'
+import { type HtmlElement, type HtmlNode, type HtmlParent, parseFragment } from './html-tree.ts'
 import { attribute, isElement } from './rich-message-elements.ts'
 
 /** A sender's HTML without comments and, unless asked for, without what the sender hides from the reader. */
@@ -7,10 +7,11 @@ export function visibleTree(html: string, withHidden = false): HtmlParent {
   const steps: { readonly parent: HtmlParent; readonly showsText: boolean }[] = [{ parent: root, showsText: true }]
   for (let step = steps.pop(); step; step = steps.pop()) {
     const { parent, showsText } = step
-    parent.childNodes = parent.childNodes.filter((node) => {
+    const isSeen = (node: HtmlNode) => {
       if (isElement(node)) return !isDiscarded(node) && (withHidden || !isHidden(node))
       return 'value' in node && (showsText || withHidden || node.value.trim() === '')
-    })
+    }
+    if (!parent.childNodes.every(isSeen)) parent.childNodes = parent.childNodes.filter(isSeen)
     for (const node of parent.childNodes) {
       if (isElement(node)) steps.push({ parent: node, showsText: showsTextInside(node, showsText) })
     }
@@ -46,9 +47,10 @@ const BUTTON_PARTS: ReadonlySet<string> = new Set(['a', 'table', 'tr', 'td', 'th
 const NO_FONT_SIZE = /font-size\s*:\s*0(?![\d.]*[1-9])/i
 const FONT_SIZE = /font(?:-size)?\s*:(?!\s*0(?![\d.]*[1-9]))/i
 
-/** A button is read as the words of a link. Any other one does nothing here. */
-function isDiscarded({ tagName, parentNode }: HtmlElement): boolean {
-  return DISCARDED.has(tagName) && !(tagName === 'button' && parentNode?.nodeName === 'a')
+/** A button in or around a link is read with it. Any other one does nothing here. */
+function isDiscarded({ tagName, parentNode, childNodes }: HtmlElement): boolean {
+  const isOfLink = tagName === 'button' && [parentNode, ...childNodes].some((node) => node?.nodeName === 'a')
+  return DISCARDED.has(tagName) && !isOfLink
 }
 
 function isHidden(element: HtmlElement): boolean {

@@ -28,6 +28,18 @@ test.each<[string, RichMessageBlockView, string]>([
     },
     `<p><img alt="Logo" loading="lazy" decoding="async" src="${src}"><em>Company logo</em></p>`,
   ],
+  [
+    'an image that is a link, with the words that the agents read of it',
+    {
+      kind: 'paragraph',
+      spans: [
+        { kind: 'image', alt: 'Shop', src, href: 'https://a.example' },
+        { kind: 'image', alt: '', src, href: 'https://b.example' },
+      ],
+    },
+    `<p><a href="https://a.example"><img alt="" loading="lazy" decoding="async" src="${src}"><em>Shop</em></a>` +
+      `<a href="https://b.example"><img alt="https://b.example" loading="lazy" decoding="async" src="${src}"></a></p>`,
+  ],
   ['a title', { kind: 'heading', level: 1, spans: [text('A')] }, '<h3 data-level="1">A</h3>'],
   ['a lower title', { kind: 'heading', level: 3, spans: [text('A')] }, '<h4 data-level="3">A</h4>'],
   [

@@ -1,4 +1,4 @@
-import type { RichMessageSpanView } from '#shared/views/rich-message.ts'
+import type { RichMessageImageView, RichMessageSpanView } from '#shared/views/rich-message.ts'
 import { ExternalLink } from '../components/ExternalLink.tsx'
 import { inOrder } from './in-order.tsx'
 import './RichSpans.css'
@@ -8,12 +8,22 @@ export function RichSpans({ spans }: { readonly spans: readonly RichMessageSpanV
 }
 
 function richSpan(span: RichMessageSpanView) {
-  if (span.kind === 'image') {
-    if (span.src) return <img className="rich-image" src={span.src} alt={span.alt} loading="lazy" decoding="async" />
-    return span.alt && <em className="rich-image__alt">{span.alt}</em>
-  }
+  if (span.kind === 'image') return richImage(span)
   const words = span.kind === 'link' ? <ExternalLink href={span.href}>{span.text}</ExternalLink> : span.text
   const valid = span.struck ? <s>{words}</s> : words
   const slanted = span.italic ? <em>{valid}</em> : valid
   return span.bold ? <strong>{slanted}</strong> : slanted
+}
+
+/** The agents read what a linked image is called, so the user has to see it as well. */
+function richImage({ src, alt, href }: RichMessageImageView) {
+  const words = alt && <em className="rich-image__alt">{alt}</em>
+  if (!src) return href && words ? <ExternalLink href={href}>{words}</ExternalLink> : words
+  if (!href) return <img className="rich-image" src={src} alt={alt} loading="lazy" decoding="async" />
+  return (
+    <ExternalLink href={href}>
+      <img className="rich-image" src={src} alt={alt ? '' : href} loading="lazy" decoding="async" />
+      {words}
+    </ExternalLink>
+  )
 }
