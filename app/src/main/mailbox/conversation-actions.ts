@@ -1,3 +1,4 @@
+import { quotedSubject } from '@tolvane/agents/pass/summary-text.ts'
 import { isAlike } from '@tolvane/core/conversation-changes.ts'
 import type {
   LocalConversationAction,
@@ -78,17 +79,29 @@ export function withoutUnseen(
   return { ...conversation, messages: conversation.messages.filter((message) => !isUnseen(message)) }
 }
 
-/** For the Activity log. `hasChanged` is false when the provider refused, or there was nothing to do. */
-export function summaryFor(action: LocalConversationAction, threadId: string, hasChanged: boolean): string {
-  if (!hasChanged) return `Changed nothing on conversation ${threadId} in the mailbox`
+/** For the Activity log: what came of the action, with the messages that it changed and those that the provider refused. */
+export function summaryFor(
+  action: LocalConversationAction,
+  subject: string | null,
+  { changed, refused }: { readonly changed: number; readonly refused: number },
+): string {
+  const thread = quotedSubject(subject, 60)
+  if (changed + refused === 0) return `Changed nothing on ${thread} in the mailbox`
+  const [done, attempt, place] = wordsFor(action)
+  if (changed === 0) return `Could not ${attempt} ${thread}${place}`
+  return `${done} ${refused === 0 ? thread : `${changed} of ${changed + refused} messages on ${thread}`}${place}`
+}
+
+/** What stands before the thread, done or only attempted, and behind it. */
+function wordsFor(action: LocalConversationAction): readonly [done: string, attempt: string, place: string] {
   switch (action.kind) {
     case 'set-read':
-      return `Marked conversation ${threadId} ${action.read ? 'read' : 'unread'} in the mailbox`
+      return ['Marked', 'mark', ` ${action.read ? 'read' : 'unread'} in the mailbox`]
     case 'archive':
-      return `Archived conversation ${threadId} in the mailbox`
+      return ['Archived', 'archive', ' in the mailbox']
     case 'move':
-      return `Moved conversation ${threadId} in the mailbox`
+      return ['Moved', 'move', ' in the mailbox']
     case 'set-labels':
-      return `Changed Gmail labels on conversation ${threadId}`
+      return ['Changed Gmail labels on', 'change Gmail labels on', '']
   }
 }

@@ -18,7 +18,7 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
   async function syncedMailbox() {
     const connected = await connectedMailbox(provider)
     const { mailbox, db, accountId } = connected
-    for (const id of ['question', 'reminder']) mailbox.add({ id, conversationId: 'order' })
+    for (const id of ['question', 'reminder']) mailbox.add({ id, conversationId: 'order', subject: 'Offer' })
     await launch(connected).sync.runOnce()
     const repo = new MailboxRepo(db)
     const [conversation] = repo.browse(accountId)
@@ -30,6 +30,11 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
       archive: { kind: 'archive', sourceLocationId: inbox?.id ?? '' } as const,
       /** The requests that changed something at the provider. */
       writes: () => connected.service.requests.filter(({ method }) => method !== 'GET'),
+      /** What the Activity log says of the last change, and whether that touched the mailbox. */
+      logged() {
+        const [{ summary = '', has_side_effect = 0 } = {}] = new Journal(db).recent(1)
+        return [summary, has_side_effect === 1]
+      },
     }
   }
 
@@ -49,9 +54,7 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     expect(result).toMatchObject({ requested: 1, succeeded: 1, failed: [] })
     expect(connected.allMail()).not.toEqual(before)
     expect(connected.mirroredMail()).toEqual(connected.allMail())
-    expect(new Journal(connected.db).recent(1)).toMatchObject([
-      { summary: `Archived conversation ${connected.threadId} in the mailbox`, has_side_effect: 1 },
-    ])
+    expect(connected.logged()).toEqual(['Archived "Offer" in the mailbox', true])
 
     const [operationId = ''] = result.operationIds
     await coordinator.undo(operationId)
@@ -103,6 +106,7 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     const connected = await syncedMailbox()
     expect((await change(connected, MARK_READ)).operationIds).toHaveLength(1)
     expect(await change(connected, MARK_READ)).toMatchObject({ succeeded: 1, failed: [], operationIds: [] })
+    expect(connected.logged()).toEqual(['Changed nothing on "Offer" in the mailbox', false])
     connected.repo.setLocalMarkedUnread(connected.threadId, true)
     expect((await change(connected, MARK_READ)).operationIds).toHaveLength(1)
   })
@@ -140,9 +144,7 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
       operationIds: [expect.any(String)],
     })
     expect(connected.repo.operation(result.operationIds[0] ?? '')?.status).toBe('succeeded')
-    expect(new Journal(connected.db).recent(1)).toMatchObject([
-      { summary: `Changed nothing on conversation ${connected.threadId} in the mailbox`, has_side_effect: 0 },
-    ])
+    expect(connected.logged()).toEqual(['Changed nothing on "Offer" in the mailbox', false])
   })
 
   test('undo puts back the mark that only this machine knew, within ten seconds', async () => {
@@ -231,12 +233,29 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     }
   })
 
-  // Gmail changes a conversation as a whole.
+  // Gmail changes a conversation as a whole, or answers with an error alone.
+  test.runIf(provider === 'microsoft')('what the provider refuses is logged as refused', async () => {
+    const connected = await syncedMailbox()
+    const { accountId, repo, service } = connected
+    service.fault = ({ method }) => (method === 'GET' ? null : { status: 403 })
+    const destinationLocationId = repo.locationByRole(accountId, 'junkemail')?.id ?? ''
+    const refused: readonly (readonly [LocalConversationAction, string])[] = [
+      [connected.archive, 'Could not archive "Offer" in the mailbox'],
+      [{ ...connected.archive, kind: 'move', destinationLocationId }, 'Could not move "Offer" in the mailbox'],
+      [MARK_READ, 'Could not mark "Offer" read in the mailbox'],
+    ]
+    for (const [action, summary] of refused) {
+      expect(await change(connected, action)).toMatchObject({ succeeded: 0, failed: [{}] })
+      expect(connected.logged()).toEqual([summary, false])
+    }
+  })
+
   test.runIf(provider === 'microsoft')('the journal keeps why a part of a change failed', async () => {
     const connected = await syncedMailbox()
     let written = 0
     connected.service.fault = ({ method }) => (method !== 'GET' && ++written === 2 ? { status: 400 } : null)
     await change(connected, connected.archive)
+    expect(connected.logged()).toEqual(['Archived 1 of 2 messages on "Offer" in the mailbox', true])
     const [entry] = new Journal(connected.db).recent(1)
     expect(JSON.parse(entry?.payload ?? '')).toMatchObject({
       succeeded: [expect.any(String)],

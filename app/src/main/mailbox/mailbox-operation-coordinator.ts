@@ -10,6 +10,7 @@ import type {
   ProviderConversationAction,
   ProviderConversationSnapshot,
 } from '@tolvane/core/mail-source.ts'
+import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
 import { AccountRepo } from '@tolvane/core/repos/mailbox/accounts.ts'
 import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import { providerLabel } from '#shared/text/mailbox-labels.ts'
@@ -59,6 +60,12 @@ interface Outcome {
   /** See `FailedMutationView`. */
   readonly notIn?: string
   readonly error?: string
+}
+
+interface MailboxChange extends Pick<Outcome, 'operationId' | 'wasSoBefore'> {
+  readonly threadId: string
+  readonly action: LocalConversationAction
+  readonly result: ConversationActionResult
 }
 
 interface UndoableChange {
@@ -222,13 +229,13 @@ export class MailboxOperationCoordinator {
       this.#conversations.show(after, source.provider)
       if (action.kind === 'set-read') this.#mailbox.setLocalMarkedUnread(threadId, false) // the provider now says it
       const error = failuresText(result, source)
-      const actionId = recordChange(this.#options.journal, { operationId, threadId, action, result })
-      this.#mailbox.updateOperation(operationId, statusOf(result), { error, actionId })
       const hasChanged = result.succeeded.length > 0
       const wasSoBefore =
         hasChanged &&
         before.localMarkedUnread === after.localMarkedUnread &&
         before.messages.every((message) => isRestored(after, message))
+      const actionId = this.#record({ operationId, threadId, action, result, wasSoBefore })
+      this.#mailbox.updateOperation(operationId, statusOf(result), { error, actionId })
       const notIn = isInSource(providerAction, whole) ? undefined : this.#sourceName(accountId, action)
       return { operationId, hasChanged, wasSoBefore, notIn, error }
     } catch (error) {
@@ -241,6 +248,24 @@ export class MailboxOperationCoordinator {
         { cause: error },
       )
     }
+  }
+
+  /** The log only tells of it: a change of the mailbox is undone through its operation. */
+  #record({ operationId, threadId, action, result, wasSoBefore }: MailboxChange): string {
+    const { db, journal } = this.#options
+    const { succeeded } = result
+    const changed = wasSoBefore ? 0 : succeeded.length
+    const failed = result.failed.map(({ messageId, error }) => ({ messageId, message: failureText(error) }))
+    return journal.record({
+      agent: 'system',
+      type: 'mailbox_mutation',
+      targetKind: 'thread',
+      targetId: threadId,
+      summary: summaryFor(action, new MailRepo(db).threadSubject(threadId), { changed, refused: failed.length }),
+      payload: { operationId, action, succeeded, failed },
+      hasSideEffect: changed > 0,
+      reversible: false,
+    })
   }
 
   #sourceName(accountId: string, action: LocalConversationAction): string | undefined {
@@ -324,28 +349,4 @@ function statusOf({ succeeded, failed }: ConversationActionResult): 'succeeded' 
 function failuresText({ failed }: ConversationActionResult, source: MailSource): string | undefined {
   const reasons = new Set(failed.map(({ error }) => reasonOf(error, source)))
   return reasons.size > 0 ? [...reasons].join('; ') : undefined
-}
-
-interface MailboxChange {
-  readonly operationId: string
-  readonly threadId: string
-  readonly action: LocalConversationAction
-  readonly result: ConversationActionResult
-}
-
-/** The log only tells of it: a change of the mailbox is undone through its operation. */
-function recordChange(journal: Journal, { operationId, threadId, action, result }: MailboxChange): string {
-  const { succeeded } = result
-  const hasChanged = succeeded.length > 0
-  const failed = result.failed.map(({ messageId, error }) => ({ messageId, message: failureText(error) }))
-  return journal.record({
-    agent: 'system',
-    type: 'mailbox_mutation',
-    targetKind: 'thread',
-    targetId: threadId,
-    summary: summaryFor(action, threadId, hasChanged),
-    payload: { operationId, action, succeeded, failed },
-    hasSideEffect: hasChanged,
-    reversible: false,
-  })
 }

@@ -35,4 +35,14 @@ describe.each(['America/New_York', 'Europe/Berlin', 'Australia/Brisbane'])('in %
       expect(formatDeadline('2026-08-25T09:00', now)).toBe('Aug 25') // "Tue 09:00" would be taken for today
     }
   })
+
+  test('around the turn of the year a date means the nearest, and any other names its year', async () => {
+    const { formatDeadline } = await load()
+    const said = (now: Date, ...deadlines: string[]) => deadlines.map((deadline) => formatDeadline(deadline, now))
+    const lastWeek = new Date(2026, 11, 28, 9)
+    const missed = ['2026-01-03', '2026-01-03T17:00', '2026-12-27']
+    expect(said(lastWeek, ...missed)).toEqual(['Jan 3, 2026', 'Jan 3, 2026', 'Dec 27'])
+    expect(said(lastWeek, '2027-01-03', '2027-01-04')).toEqual(['Sun', 'Jan 4'])
+    expect(said(new Date(2027, 0, 2, 9), '2026-12-31', '2027-12-31')).toEqual(['Dec 31', 'Dec 31, 2027'])
+  })
 })

@@ -10,9 +10,12 @@ test('after a flight times are those of the place', () => {
   expect(formatWhen('2026-03-17T08:30:00Z', now)).toBe('17:30')
 })
 
-test('days of the summer stay, though only the winter has the same time in both places', () => {
-  process.env.TZ = 'America/Cancun'
-  expect(dueDate('2026-07-05')).toBe('Jul 5')
-  process.env.TZ = 'America/New_York'
-  expect(dueDate('2026-07-05')).toBe('Jul 5')
+test.each([
+  ['America/Cancun', 'America/New_York', '2026-07-05', 'Jul 5'], // they have the same time in winter only
+  ['Africa/Cairo', 'Europe/Athens', '2026-04-05', 'Apr 5'], // and these in winter and in summer
+])('from %s to %s a day stays the same', (from, to, due, said) => {
+  process.env.TZ = from
+  expect(dueDate(due)).toBe(said)
+  process.env.TZ = to
+  expect(dueDate(due)).toBe(said)
 })

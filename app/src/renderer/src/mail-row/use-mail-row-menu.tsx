@@ -5,7 +5,7 @@ import type { MailAgent } from '../agents/drafting-words.ts'
 import { isAgentOn } from '../agents/is-agent-on.ts'
 import type { MenuAnchor } from '../components/context-menu/menu-anchor.ts'
 import { useLatest } from '../hooks/use-latest.ts'
-import { type RowMenu, useRowMenu } from '../rows/row-menu/use-row-menu.tsx'
+import { type Undoables, useRowMenu } from '../rows/row-menu/use-row-menu.tsx'
 import { addTask } from '../task-forms/add-task.ts'
 import { type NewTask, NewTaskForm } from '../task-forms/NewTaskForm.tsx'
 import { retryText } from '../window/agent-runs/retry-text.ts'
@@ -27,6 +27,7 @@ export interface MailRowMenuOptions {
   readonly clearSelection?: (threadIds?: readonly string[]) => void
   /** Reads the rows again. */
   readonly onChanged: () => void
+  readonly undoables?: Undoables
   /** The time of the newest message that the user was shown of a thread: what came later is not closed unseen. */
   readonly newestShown?: (threadId: string) => IsoTime | undefined
 }
@@ -39,8 +40,8 @@ export interface MailRowMenu {
   /** To be drawn once, anywhere in the screen. */
   readonly overlays: ReactNode
   readonly busy: boolean
-  /** See `RowMenu`. */
-  readonly takeUndo: RowMenu['takeUndo']
+  /** Closes what offers Undo where the screen has its own, and beside a row what offers to take that action back. */
+  readonly closeUndo: (actionId?: string) => void
   /** It has a bar at the foot of the window, where the screen would have its own. */
   readonly feedbackVisible: boolean
 }
@@ -52,8 +53,8 @@ const NO_SELECTION: ReadonlySet<string> = new Set()
 
 /** The menu of every row that stands for a mail, and all that comes of it. A screen has one for all its rows. */
 export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
-  const { agents, selection = NO_SELECTION, onChanged, newestShown } = options
-  const runner = useRowMenu({ onChanged })
+  const { agents, selection = NO_SELECTION, onChanged, undoables, newestShown } = options
+  const runner = useRowMenu({ onChanged, undoables })
   const notice = useRowNotice(runner)
   const { failures } = useAgentFailures()
   const openRowChat = use(OpenRowChat)
@@ -89,7 +90,7 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
   }
   const undo = (actionId: string) =>
     runner.busyWhile(async () => {
-      await window.tolvane.undoAction(actionId)
+      await runner.takeBack([actionId])
       runner.report('Reversed')
     })
   const otherTasks = ({ target }: MailRowPlace, all: readonly MailRowPlace[]) =>
@@ -168,7 +169,10 @@ export function useMailRowMenu(options: MailRowMenuOptions): MailRowMenu {
     openFor,
     chatFor,
     busy: runner.busy,
-    takeUndo: runner.takeUndo,
+    closeUndo(actionId) {
+      runner.closeUndo()
+      if (actionId !== undefined) notice.closeUndo(actionId)
+    },
     feedbackVisible: runner.feedbackVisible,
     overlays: (
       <>

@@ -21,6 +21,8 @@ export interface RowNotice {
   readonly tell: (place: MailRowPlace, label: string, outcome: RowRunOutcome, wayBack?: WayBack) => void
   /** What failed is being tried again. */
   readonly dropFailure: () => void
+  /** Closes one that offers to take that back. */
+  readonly closeUndo: (actionId: string) => void
   readonly overlay: ReactNode
 }
 
@@ -32,7 +34,10 @@ const REVIEW = { actionLabel: 'Review draft', actionTone: 'primary' } as const
 const UNDO: WayBack = { actionLabel: 'Undo', done: 'Reversed' }
 export const REMOVE_TASK: WayBack = { actionLabel: 'Remove task', actionTone: 'danger', done: 'Task removed' }
 
-type Notice = Omit<MailAttachedNoticeProps, 'onDismiss'>
+interface Notice extends Omit<MailAttachedNoticeProps, 'onDismiss'> {
+  /** What it offers to take back. */
+  readonly actionId?: string
+}
 
 /** What a screen's menu has to say beside a row. There is one notice: the next takes its place, on whatever row. */
 export function useRowNotice(runner: RowMenu): RowNotice {
@@ -43,7 +48,7 @@ export function useRowNotice(runner: RowMenu): RowNotice {
     runner.busyWhile(
       async () => {
         try {
-          await window.tolvane.undoAction(actionId)
+          await runner.takeBack([actionId])
           setNotice({ ...told, state: 'success', message: done })
         } catch (error) {
           setNotice({ ...told, state: 'error', message: `Could not reverse this action: ${ipcErrorMessage(error)}` })
@@ -71,9 +76,11 @@ export function useRowNotice(runner: RowMenu): RowNotice {
     },
     tell({ target: { subject }, at }, label, { state, text, undo: [actionId] }, { done, ...button } = UNDO) {
       const told = { at, subject, label, state, message: text }
-      setNotice(actionId === undefined ? told : { ...told, ...button, onAction: () => reverse(told, actionId, done) })
+      if (actionId === undefined) setNotice(told)
+      else setNotice({ ...told, ...button, actionId, onAction: () => reverse(told, actionId, done) })
     },
     dropFailure: () => setNotice((last) => (last?.state === 'error' ? null : last)),
+    closeUndo: (actionId) => setNotice((last) => (last?.actionId === actionId ? null : last)),
     overlay: notice && <MailAttachedNotice {...notice} onDismiss={close} />,
   }
 }

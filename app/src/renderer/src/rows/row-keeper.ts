@@ -2,11 +2,12 @@
 const LIFT = 1
 
 /** Keeps the row that somebody aims at where it is in the window. `useSteadyRow` says which that is, and when it is called. */
-export function rowKeeper(element: HTMLElement, scroller: Element, rows: string) {
-  /** Both in what scrolls, so that scrolling alone is no change. */
-  let held: { readonly row: Element; readonly top: number; readonly scrollTop: number } | null = null
+export function rowKeeper(element: HTMLElement, scroller: Element, rows: string, isColumn: boolean) {
+  /** The row that is aimed at, with those behind it: when it goes, the next takes its place. Scrolling alone changes no top. */
+  let held: { readonly rows: readonly Element[]; readonly top: number; readonly scrollTop: number } | null = null
   let room = { above: 0, below: 0 }
   let lastFocused: Element | null = null
+  let means: 'keys' | 'pointer' = 'keys'
 
   const offsetOf = (part: Element) =>
     part.getBoundingClientRect().top - scroller.getBoundingClientRect().top + scroller.scrollTop
@@ -19,19 +20,25 @@ export function rowKeeper(element: HTMLElement, scroller: Element, rows: string)
     const { left, width, top } = scroller.getBoundingClientRect()
     return document.elementFromPoint(left + width / 2, top + 1)
   }
-  /** A row's menu lies elsewhere in the page. While it is open, the row that it belongs to is worked on. */
-  const workedOn = () => {
+  /**
+   * The row that the next key or press is meant for. A press of the mouse leaves the focus behind, and whoever works by keys the
+   * pointer: what was left behind means no row.
+   */
+  const aimedAt = () => {
     const active = document.activeElement
-    if (element.contains(active)) return active
-    return active?.closest('[role="menu"]') ? lastFocused : null
-  }
-  const hold = () => {
-    const focused = rowAround(workedOn())
+    const isInMenu = active?.closest('[role="menu"]') // which lies elsewhere in the page, and stands beside its row
+    const focused = rowAround(isInMenu ? lastFocused : element.contains(active) ? active : null)
     const pointed = element.querySelector(`${rows}:hover`)
-    const isLeftBehind = pointed && element.querySelector(':focus:not(:focus-visible)') // by a press of the mouse, which has gone on
-    const isFocusMeant = focused && isInView(focused) && !isLeftBehind
-    const row = isFocusMeant ? focused : rowAround(pointed ?? uppermost())
-    held = row ? { row, top: offsetOf(row), scrollTop: scroller.scrollTop } : null
+    const isFocusMeant = isInMenu || !pointed || (means === 'keys' && active?.matches(':focus-visible'))
+    if (focused && isFocusMeant && isInView(focused)) return focused
+    const last = stillHeld() // the browser has yet to tell what is under the pointer when that row has gone
+    return pointed ?? (last && isInView(last) ? last : rowAround(uppermost()))
+  }
+  const stillHeld = () => held?.rows.find(({ isConnected }) => isConnected)
+  const hold = () => {
+    const row = aimedAt()
+    const all = row ? [...element.querySelectorAll(rows)] : []
+    held = row ? { rows: all.slice(all.indexOf(row)), top: offsetOf(row), scrollTop: scroller.scrollTop } : null
   }
 
   /** Also above the top of the page and, with new room of that height at most, below its end. */
@@ -46,15 +53,19 @@ export function rowKeeper(element: HTMLElement, scroller: Element, rows: string)
     scroller.scrollTop = top
   }
   const hasRoom = () => room.above > 0 || room.below > 0
-  /** Nobody works in the window, and its list is at the top: there it shows what has come. */
-  const isLeftAlone = () => !document.hasFocus() && scroller.scrollTop === 0
+  /** Nobody works in the window, or in this of its lists, and it is at the top: there it shows what has come. */
+  const isLeftAlone = () => {
+    const isWorkedIn = isColumn ? scroller.matches(':hover, :focus-within') : document.hasFocus()
+    return !isWorkedIn && scroller.scrollTop === 0
+  }
 
   /** Takes back what the held row has moved, and holds the one that it is about now. */
   const settle = () => {
     const isGone = !element.querySelector(rows)
     if (isGone && hasRoom()) scrollTo(room.above, 0) // to the top: another list will come
-    if (held?.row.isConnected && !isLeftAlone()) {
-      const moved = offsetOf(held.row) - held.top
+    const row = stillHeld()
+    if (held && row && !isLeftAlone()) {
+      const moved = offsetOf(row) - held.top
       const isCutShort = scroller.scrollTop < held.scrollTop && isAtEnd(scroller) // by a page that is shorter now
       if (Math.abs(moved) > LIFT) scrollTo(moved + (isCutShort ? held.scrollTop : scroller.scrollTop))
     }
@@ -81,7 +92,13 @@ export function rowKeeper(element: HTMLElement, scroller: Element, rows: string)
   const focus = (part: Element) => {
     lastFocused = part
   }
-  return { hold, settle, follow, isAimedAt, narrow, focus }
+  /** Gives whether the user has worked by the other until now. */
+  const workBy = (next: typeof means) => {
+    const isNew = next !== means
+    means = next
+    return isNew
+  }
+  return { hold, settle, follow, isAimedAt, narrow, focus, workBy }
 }
 
 function isAtEnd({ scrollTop, clientHeight, scrollHeight }: Element): boolean {

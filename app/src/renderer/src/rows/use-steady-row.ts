@@ -5,19 +5,23 @@ import { rowKeeper } from './row-keeper.ts'
 /** Whoever aims at a row rests that long. To look where it is with each move would make scrolling slow. */
 const RESTING_MS = 50
 
+const WORK = ['keydown', 'pointermove', 'pointerdown', 'wheel']
+const LISTENING = { capture: true, passive: true }
+
 /**
- * A list is read again while somebody works in it, and notes come and go above it. Whatever that moves, the row with the
- * focus stays where it is in the window, or else the one under the pointer, or else the uppermost: a click must hit what it
- * was aimed at. `rows` matches a row. Where the page can't be scrolled so far, the style sheet leaves `--room-above` and
- * `--room-below` the list. `roomCloser` says how long.
+ * A list is read again while somebody works in it, and notes come and go above it. Whatever that moves, the row under the
+ * pointer stays where it is in the window, or the one with the focus while the user works by keys, or else the uppermost: a
+ * click must hit what it was aimed at. When that row goes, the next one comes to its place. `rows` matches a row. Where the page
+ * can't be scrolled so far, the style sheet leaves `--room-above` and `--room-below` the list. `roomCloser` says how long.
+ * A column is a list beside others.
  */
-export function useSteadyRow(screen: RefObject<HTMLElement | null>, rows: string): void {
+export function useSteadyRow(screen: RefObject<HTMLElement | null>, rows: string, { isColumn = false } = {}): void {
   const settle = useRef(() => {})
   useEffect(() => {
     const element = screen.current
     const scroller = element && scrollerOf(element)
     if (!scroller) return
-    const keeper = rowKeeper(element, scroller, rows)
+    const keeper = rowKeeper(element, scroller, rows, isColumn)
     const closer = roomCloser(keeper)
     settle.current = keeper.settle
 
@@ -33,6 +37,9 @@ export function useSteadyRow(screen: RefObject<HTMLElement | null>, rows: string
       const isMovedByKey = relatedTarget && (target as Element).matches(`${rows}:focus-visible`)
       if (isMovedByKey) closer.close() // then the pointer aims at nothing
     }
+    const work = ({ type }: Event) => {
+      if (keeper.workBy(type === 'keydown' ? 'keys' : 'pointer')) holdSoon()
+    }
     let width = element.clientWidth
     const observer = new ResizeObserver(() => {
       const isSameWindow = width === element.clientWidth // in another one nothing is where it was
@@ -44,6 +51,7 @@ export function useSteadyRow(screen: RefObject<HTMLElement | null>, rows: string
     scroller.addEventListener('scrollend', keeper.follow)
     scroller.addEventListener('focusin', focus)
     scroller.addEventListener('pointerover', holdSoon)
+    for (const type of WORK) addEventListener(type, work, LISTENING)
     return () => {
       clearTimeout(timer)
       closer.end()
@@ -51,9 +59,10 @@ export function useSteadyRow(screen: RefObject<HTMLElement | null>, rows: string
       scroller.removeEventListener('scrollend', keeper.follow)
       scroller.removeEventListener('focusin', focus)
       scroller.removeEventListener('pointerover', holdSoon)
+      for (const type of WORK) removeEventListener(type, work, LISTENING)
       settle.current = () => {}
     }
-  }, [screen, rows])
+  }, [screen, rows, isColumn])
   useLayoutEffect(() => settle.current())
 }
 

@@ -75,6 +75,13 @@ test('free text is searched for once the palette has gone and the focus is back'
   expect(events).toEqual(['search fuel surcharge Open'])
 })
 
+test('who can’t see the headings hears them', async () => {
+  await openPalette()
+  for (const name of ['Suggested', 'Jump to']) screen.getByRole('group', { name })
+  type('fuel')
+  screen.getByRole('group', { name: 'Search mail' })
+})
+
 test('the window behind is inert from the next frame on, and what it has taken until then comes back', async () => {
   await openPalette()
   const opener = screen.getByText('Open')

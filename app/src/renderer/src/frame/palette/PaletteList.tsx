@@ -27,10 +27,10 @@ export function PaletteList({ id, rows, chosen, isBusy, resultShowing, onChoose 
   const groups = Map.groupBy(rows.entries(), ([, { group }]) => group)
   return (
     <div id={id} className="command-palette-list" role="listbox" aria-label="Available commands" aria-busy={isBusy}>
-      {[...groups].map(([group, entries]) => (
+      {[...groups].map(([group, entries], place) => (
         // biome-ignore lint/a11y/useSemanticElements: a fieldset can't stand in a list of choices
-        <div key={group} role="group" aria-labelledby={`${id}-${group}`}>
-          <h3 id={`${id}-${group}`}>{group}</h3>
+        <div key={group} role="group" aria-labelledby={`${id}-group-${place}`}>
+          <h3 id={`${id}-group-${place}`}>{group}</h3>
           {entries.map(([index, { id: command, label, hint, run }]) => (
             // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/useFocusableInteractive: the field has the focus and the keys
             <div

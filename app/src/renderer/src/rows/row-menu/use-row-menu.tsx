@@ -1,9 +1,8 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useEffect, useState } from 'react'
 import type { Undoable } from '#shared/bridge.ts'
 import { ContextMenu } from '../../components/context-menu/ContextMenu.tsx'
 import type { MenuAnchor } from '../../components/context-menu/menu-anchor.ts'
 import type { MenuItem } from '../../components/menu/menu-items.ts'
-import { useLatest } from '../../hooks/use-latest.ts'
 import { ipcErrorMessage } from '../../ipc-error-message.ts'
 import { useAgentActivity } from '../../window/agent-runs/use-agent-activity.ts'
 import { ProgressBar } from './ProgressBar.tsx'
@@ -42,8 +41,10 @@ export interface RowMenu {
   /** Says how such work ended. */
   readonly report: (text: string, action?: OutcomeAction) => void
   readonly busy: boolean
-  /** Closes a bar that offers Undo, and gives what it and those before it would have taken back: now the view does. */
-  readonly takeUndo: () => readonly string[]
+  /** Takes back these changes, from the last to the first: a row goes back through each of its states. */
+  readonly takeBack: (actionIds: readonly string[]) => Promise<void>
+  /** Closes a bar that offers Undo: from now on the view's own does. */
+  readonly closeUndo: () => void
   /** A bar of the runner is where a view would have its own. */
   readonly feedbackVisible: boolean
   /** To be drawn once, anywhere in the view. */
@@ -59,20 +60,26 @@ interface Spell {
   readonly startedAt: number
 }
 
+/** For a view that takes back by itself what was done in it, such as with a key. */
+export interface Undoables {
+  readonly add: (actionIds: readonly string[]) => void
+  /** They have been taken back, or the user has dismissed the offer. */
+  readonly drop: (actionIds: readonly string[]) => void
+}
+
 export interface RowMenuOptions {
   readonly onChanged: () => void
+  /** Hears of what the menu has done. */
+  readonly undoables?: Undoables
   /** What the menu is read out as, for rows that stand for no mail. */
   readonly label?: string
 }
 
 /** The context menu of a view's rows, and what comes of its items: progress, the result, and Undo. */
-export function useRowMenu({ onChanged, label }: RowMenuOptions): RowMenu {
+export function useRowMenu({ onChanged, undoables, label }: RowMenuOptions): RowMenu {
   const [menu, setMenu] = useState<{ readonly at: MenuAnchor; readonly items: readonly MenuItem[] } | null>(null)
   const [spells, setSpells] = useState<readonly Spell[]>([])
   const [result, setResult] = useState<RowMenuResult | null>(null)
-  const latestResult = useLatest(result)
-  /** What was offered by bars that have made way for others. */
-  const offeredBefore = useRef<readonly string[]>([])
   const busy = spells.length > 0
   const shown = spells.find(({ feedback }) => feedback === 'global') // the one that the user has waited for longest
   const activity = useAgentActivity(shown?.agent)
@@ -95,22 +102,18 @@ export function useRowMenu({ onChanged, label }: RowMenuOptions): RowMenu {
     }
   }
 
-  const makeWay = () => {
-    offeredBefore.current = [...offeredBefore.current, ...(latestResult.current?.undo ?? [])]
-    setResult(null)
-  }
-
   const run: RowMenu['run'] = (ids, what, describe, { feedback = 'global', explain } = {}) => {
-    makeWay()
+    setResult(null)
     return during({ feedback }, async () => {
       const outcome = await runRowActionsSequentially(ids, what, describe, explain)
+      if (outcome.undo.length > 0) undoables?.add(outcome.undo)
       if (feedback === 'global') setResult(outcome)
       return outcome
     })
   }
 
   const busyWhile: RowMenu['busyWhile'] = (work, options = {}) => {
-    makeWay()
+    setResult(null)
     return during(options, async (say) => {
       try {
         await work(say)
@@ -120,10 +123,16 @@ export function useRowMenu({ onChanged, label }: RowMenuOptions): RowMenu {
     })
   }
 
+  const takeBack = async (actionIds: readonly string[]) => {
+    for (const id of actionIds.toReversed()) {
+      await window.tolvane.undoAction(id)
+      undoables?.drop([id])
+    }
+  }
   const undo = (actionIds: readonly string[]) =>
     during({}, async () => {
       try {
-        for (const id of actionIds.toReversed()) await window.tolvane.undoAction(id) // back through each state of a row
+        await takeBack(actionIds)
         setResult(null)
       } catch (error) {
         setResult({ state: 'error', text: ipcErrorMessage(error), undo: actionIds })
@@ -131,7 +140,7 @@ export function useRowMenu({ onChanged, label }: RowMenuOptions): RowMenu {
     })
 
   const dismiss = () => {
-    offeredBefore.current = []
+    if (result) undoables?.drop(result.undo)
     setResult(null)
   }
 
@@ -142,13 +151,8 @@ export function useRowMenu({ onChanged, label }: RowMenuOptions): RowMenu {
     busyWhile,
     report: (text, action) => setResult({ state: 'success', text, undo: [], action }),
     busy,
-    takeUndo() {
-      if (busy) return []
-      const offered = [...offeredBefore.current, ...(result?.undo ?? [])]
-      offeredBefore.current = []
-      if (result && result.undo.length > 0) setResult(null)
-      return offered
-    },
+    takeBack,
+    closeUndo: () => setResult((last) => (last && last.undo.length > 0 ? null : last)),
     feedbackVisible: result !== null || showsProgress,
     overlays: (
       <>

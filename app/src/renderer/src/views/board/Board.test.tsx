@@ -144,6 +144,8 @@ test.each<[Partial<BoardCardView>, string]>([
   [{ at: 'before 1 September', isDeadline: true }, 'Mar 2'],
   [{ at: null, lastMessageAt: null }, '—'],
 ])('the date of a card with %j', async (card, date) => {
+  vi.useFakeTimers({ now: new Date(2026, 3, 1), toFake: ['Date'] })
+  onTestFinished(() => void vi.useRealTimers())
   threads = { waiting: ['Racks'] }
   bridge.answers.board = () => [{ ...columnOf('waiting', 10, {}), cards: [{ ...cardOf('Racks'), ...card }] }]
   render(<Board agents={[]} onRefresh={() => {}} />)

@@ -1,6 +1,8 @@
+import { type ReactNode, useRef } from 'react'
 import type { BoardColumnView, BoardStageView } from '#shared/views/board.ts'
 import { Button } from '../../components/Button.tsx'
 import { SectionRule } from '../../rows/SectionRule.tsx'
+import { useSteadyRow } from '../../rows/use-steady-row.ts'
 import { BoardCard, type CardActions } from './BoardCard.tsx'
 import { BOARD_PAGE } from './board-pages.ts'
 import './BoardColumn.css'
@@ -29,16 +31,29 @@ export function BoardColumn({ column, offset, now, onTurn, ...actions }: BoardCo
         <p className="board-column__nothing">{unavailable ?? 'Nothing here.'}</p>
       ) : (
         // Another page begins at its top.
-        <ul key={offset} className="board-column__cards">
+        <Cards key={offset}>
           {cards.map((card) => (
             <li key={card.threadId}>
               <BoardCard {...{ card, stage, now }} {...actions} />
             </li>
           ))}
-        </ul>
+        </Cards>
       )}
       {count > BOARD_PAGE && <Pager {...{ column, offset, onTurn }} />}
     </section>
+  )
+}
+
+/** Each change reads in new cards, too: the next press must not close another card than it was aimed at. */
+function Cards({ children }: { readonly children: ReactNode }) {
+  const list = useRef<HTMLUListElement>(null)
+  useSteadyRow(list, '.board-card', { isColumn: true })
+  return (
+    <div className="board-column__pane">
+      <ul ref={list} className="board-column__cards">
+        {children}
+      </ul>
+    </div>
   )
 }
 

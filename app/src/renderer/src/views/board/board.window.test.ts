@@ -73,6 +73,22 @@ test('the cards stay under the pointer, and a double click closes one', async ()
   expect(await titles()).toEqual(plans(6, MAILS))
 })
 
+test('whoever closes card after card at one place closes those that stood there, though new ones come in above', async () => {
+  const pointed = () => page.locator('.board-card:hover .board-card__title').textContent()
+  const [, , closing, next] = await titles()
+  const card = cards().filter({ hasText: closing })
+  await card.hover()
+  await card.getByRole('button', { name: 'Close' }).hover()
+  mail.service.mailbox.add({ subject: 'News', text: 'We come back to you.' })
+  await mail.sync()
+  const known = () => page.evaluate<string>(`tolvane.board().then((columns) => JSON.stringify(columns))`)
+  await expect.poll(known).toContain('News')
+  await page.mouse.down()
+  await page.mouse.up()
+  await expect.poll(titles).toContain('News')
+  await expect.poll(pointed).toBe(next)
+})
+
 test('all columns are in sight with their scroll bars', async () => {
   const columns = page.getByRole('group', { name: 'Board columns' })
   expect(await columns.evaluate(({ scrollWidth, clientWidth }) => scrollWidth - clientWidth)).toBe(0)

@@ -1,4 +1,4 @@
-import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react'
 import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
 import { threadMessage } from '@tolvane/testkit/page/thread-message.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -229,17 +229,32 @@ test('u takes back what the menu of a row has done, too', async () => {
   expect(bridge.calls('undoAction')).toEqual(undone.map((id) => [id]))
 })
 
-test('u takes back what the menus of two rows have done, the last one first', async () => {
+test('what rows and their menus have done is taken back from the last to the first, and each thing once', async () => {
   bridge.answers.completeThread = (threadId) => `closing ${threadId}`
+  bridge.answers.markThreadUnread = (threadId) => `marking ${threadId}`
+  rows = [...rows, thread('Lease')]
   bridge.answers.undoAction = () => {}
   await open()
-  for (const subject of ['Offer', 'Visit']) {
+  const choose = async (subject: string, item: RegExp) => {
     fireEvent.contextMenu(row(subject))
-    fireEvent.click(screen.getByRole('menuitem', { name: 'Mark done' }))
+    fireEvent.click(screen.getByRole('menuitem', { name: item })) // its key follows the name
     await settle()
   }
-  for (const step of [undo, undo, pause, undo]) await step()
-  expect(bridge.calls('undoAction')).toEqual([['closing Visit'], ['closing Offer'], ['action Price']])
+  await choose('Offer', /^Mark done/)
+  await press('Visit', 'd')
+  await choose('Visit', /^Mark unread/)
+  await choose('Price', /^Mark done/)
+  await choose('Lease', /^Mark done/)
+  fireEvent.click(within(screen.getByRole('group', { name: 'Action result' })).getByRole('button', { name: 'Undo' }))
+  await settle()
+  const notice = () => screen.queryByText(/^Marked 1 thread unread here/)
+  await undo()
+  expect(notice()).toBeTruthy()
+  await undo()
+  expect(notice()).toBeNull()
+  for (const step of [undo, undo, undo, pause, undo]) await step()
+  const undone = ['closing Lease', 'closing Price', 'marking Visit', 'closing Visit', 'closing Offer', 'action Price']
+  expect(bridge.calls('undoAction')).toEqual(undone.map((id) => [id]))
 })
 
 test('what was done here is read once, and what was done elsewhere is read too', async () => {

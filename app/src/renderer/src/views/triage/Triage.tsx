@@ -20,6 +20,7 @@ import { TRIAGE_TABS, type TriageTab } from './triage-tabs.ts'
 import { TAB_LABEL, tabNote, triageEmptyState, triageTotal } from './triage-words.ts'
 import { useBulk } from './use-bulk.ts'
 import { type HeaderRuns, useHeaderRuns } from './use-header-runs.ts'
+import { useOffers } from './use-offers.ts'
 import { useOpenTab } from './use-open-tab.ts'
 import { useReport } from './use-report.ts'
 import { useSelection } from './use-selection.ts'
@@ -50,14 +51,16 @@ export function Triage({ status, agents, focus, threadInView, navigation, onRefr
   const report = useReport()
   const newestShown = (threadId: string) => queue.rows?.find((row) => row.threadId === threadId)?.lastMessageAt
   const runs = useHeaderRuns(report, changed)
+  const offers = useOffers()
   const menu = useMailRowMenu({
     agents,
     selection: selection.ids,
     clearSelection: selection.replace,
     onChanged: changed,
+    undoables: offers,
     newestShown,
   })
-  const bulk = useBulk(selection, newestShown, report, changed, menu.takeUndo)
+  const bulk = useBulk(selection, newestShown, report, changed, offers, menu)
   const screen = useRef<HTMLDivElement>(null)
   useSteadyRow(screen, '.triage-row')
   const choose = (tab: TriageTab) => {

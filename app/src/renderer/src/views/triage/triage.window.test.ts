@@ -159,20 +159,24 @@ test('whoever writes again meanwhile is neither closed unread nor costs the user
   await expect.poll(() => page.locator('.triage-row:focus').count()).toBe(1) // the keys still answer
 })
 
+/** More urgent than all that is there, and held: it stands at the top once the queue is read again. */
+async function interruptSoon(subject: string): Promise<void> {
+  model.know('Fire!', { confidence: 0.3, urgency_score: 100, category: 'needs_decision', safety: false })
+  const before = await judged()
+  mail.service.mailbox.add({ subject, text: 'Fire!' })
+  await mail.sync()
+  await expect.poll(judged).toBe(before + 1)
+}
+
 test('mail that comes in moves neither the row with the focus nor the one under the pointer', async () => {
-  /** More urgent than all that is there, and held: it stands at the top. */
   const interrupt = async (subject: string) => {
-    const before = await judged()
-    mail.service.mailbox.add({ subject, text: 'Fire!' })
-    await mail.sync()
-    await expect.poll(judged).toBe(before + 1)
+    await interruptSoon(subject)
     await refresh()
     await row(subject).waitFor()
   }
   const topOf = async (subject: string) => (await row(subject).boundingBox())?.y ?? Number.NaN
   /** A row under the pointer stands out by a pixel. */
   const isAt = async (subject: string, top: number) => Math.abs((await topOf(subject)) - top) < 1.5
-  model.know('Fire!', { confidence: 0.3, urgency_score: 100, category: 'needs_decision', safety: false })
 
   await page.reload()
   await page.locator('.triage-row:focus').waitFor()
@@ -203,6 +207,36 @@ test('mail that comes in moves neither the row with the focus nor the one under 
   await page.mouse.move(0, 0)
   await page.waitForTimeout(200)
   expect(await judged()).toBe(count - 1)
+})
+
+test('each press of the mouse hits the thread that it was aimed at', async () => {
+  await page.reload()
+  await page.locator('.triage-row:focus').waitFor()
+  const subjects = () => page.locator('.triage-row').evaluateAll((rows) => rows.map(({ ariaLabel }) => ariaLabel ?? ''))
+  const pointed = () => page.locator('.triage-row:hover').getAttribute('aria-label')
+  const [, , , , closing = '', next = ''] = await subjects()
+  await row(closing).getByText('Done').hover()
+  await interruptSoon('Fire in Ripon') // the press also brings this in
+  await page.mouse.down()
+  await page.mouse.up()
+  await row('Fire in Ripon').waitFor()
+  await expect.poll(pointed).toBe(next)
+  await interruptSoon('Fire in Derby')
+  await refresh()
+  await row('Fire in Derby').waitFor()
+  await expect.poll(pointed).toBe(next)
+
+  await press('k') // the focus is meant, until the pointer moves
+  const places = await subjects()
+  const [between = '', , aimedAt = ''] = places.slice(places.indexOf(await here()) + 1)
+  await row(aimedAt).getByText('Done').hover()
+  await page.evaluate('new Promise((resolve) => setTimeout(resolve, 200))') // whoever aims rests a moment
+  await page.evaluate(`tolvane.triageQueue('all').then((rows) => {
+    return tolvane.completeThread(rows.find(({ subject }) => subject === '${between}').threadId)
+  })`)
+  await refresh()
+  await row(between).waitFor({ state: 'detached' })
+  await expect.poll(pointed).toBe(aimedAt)
 })
 
 test('whoever has chosen the queue in the sidebar goes on by j and k, and no other key leaves it', async () => {

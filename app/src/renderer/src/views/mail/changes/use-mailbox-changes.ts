@@ -28,6 +28,7 @@ import {
   selectedCount,
 } from '../state/inbox-state.ts'
 import type { Update } from '../state/list-transitions.ts'
+import type { InboxReads } from '../state/use-inbox-reads.ts'
 import { undoOperations } from './undo-operations.ts'
 
 /** An open conversation, and when the newest mail came that the user was shown of it. */
@@ -45,7 +46,12 @@ export interface MailboxChanges {
 }
 
 /** Changes in the mailbox itself. What comes of each shows once the provider has answered. */
-export function useMailboxChanges(state: InboxState, update: Update, onRefresh = () => {}): MailboxChanges {
+export function useMailboxChanges(
+  state: InboxState,
+  update: Update,
+  refreshList: InboxReads['refreshList'],
+  onRefresh = () => {},
+): MailboxChanges {
   const latest = useLatest(state)
   const underWay = useRef(new Set<string>())
 
@@ -59,6 +65,7 @@ export function useMailboxChanges(state: InboxState, update: Update, onRefresh =
         update(runFinished(run, action, result))
         onRefresh()
       } else {
+        await refreshList() // the user agrees to what it shows
         update(runOutdated(run))
         confirmCount(run, result.countChanged)
       }
@@ -72,8 +79,7 @@ export function useMailboxChanges(state: InboxState, update: Update, onRefresh =
     if (!latest.current || listedSet(latest.current) !== listed) return // it would mean other conversations
     const [before, now] = [selectedCount(selection), count].map((number) => number.toLocaleString())
     const question = `The matching count changed from ${before} to ${now}. Review and confirm the new set?`
-    const countedAt = new Date().toISOString()
-    if (window.confirm(question)) update(allMatchingSelected(count, countedAt))
+    if (window.confirm(question)) update(allMatchingSelected(count))
   }
 
   const changeOne = async (

@@ -1,6 +1,5 @@
 import { UNDO_SECONDS } from '#shared/undo-time.ts'
 import type { ConversationActionView, ConversationView, MailMutationResultView } from '#shared/views/mailbox.ts'
-import type { IsoTime } from '#shared/views/values.ts'
 import { changeFailure, changeNotice } from '../changes/change-texts.ts'
 import {
   type ChangeFailure,
@@ -29,8 +28,8 @@ export const threadsSelected =
   (state) => ({ ...state, selection: threadsOf(threadIds) })
 
 export const allMatchingSelected =
-  (confirmedCount: number, listedAt?: IsoTime): Transition =>
-  (state) => ({ ...state, selection: { kind: 'matching', confirmedCount, listedAt: listedAt ?? state.list?.readAt } })
+  (confirmedCount: number): Transition =>
+  (state) => ({ ...state, selection: { kind: 'matching', confirmedCount, listedAt: state.list?.readAt } })
 
 /** What is being changed is no longer selected: a second press of the button must not send the same change again. */
 export const runBegun =
@@ -58,7 +57,8 @@ export const runFinished =
 /** Nothing was changed: there are more or fewer than the user agreed to. Those on screen stay selected. */
 export const runOutdated =
   (run: ChangeRun): Transition =>
-  (state) => ({ ...runEnded(state, run, threadsOf(run.threadIds)), revision: state.revision + 1 })
+  (state) =>
+    runEnded(state, run, threadsOf(run.threadIds))
 
 /** Nothing was changed, so all is selected that was. */
 export const runRefused =

@@ -54,11 +54,12 @@ export function useInbox(options: InboxOptions, viewPrefs: ViewPrefsAccess): Inb
     setHeard(elsewhere)
     update(changedElsewhere(elsewhere.hiddenThreadIds))
   }
+  const reads = useInboxReads(state, update, connection?.sync)
   return {
     state,
     update,
-    reads: useInboxReads(state, update, connection?.sync),
-    changes: useMailboxChanges(state, update, onRefresh),
+    reads,
+    changes: useMailboxChanges(state, update, reads.refreshList, onRefresh),
     filter(change) {
       update(filtered(change))
       if (change.route !== undefined) settleRoute(change.route)
