@@ -35,9 +35,9 @@ export interface MailSource {
   fetchAttachment?(messageId: string, attachmentId: string): Promise<Uint8Array | null>
   /**
    * Makes one delivering request. Whatever goes wrong before it is a `NotSentError`. A source that sends a draft of the
-   * provider's names it first: keep that name, for `findSentAttempt` and for a new try.
+   * provider's names it first: keep that name, for `findSentAttempt` and for a new try, until it names another or none.
    */
-  send?(message: OutgoingMessage, keepDraft?: (remoteDraft: string) => void): Promise<ProviderSendResult>
+  send?(message: OutgoingMessage, keepDraft?: (remoteDraft: string | null) => void): Promise<ProviderSendResult>
   /**
    * What became of an attempt to send whose answer got lost. Null: nobody knows, and the mail may have left all the same.
    */

@@ -115,7 +115,7 @@ export class GraphMailSource implements MailSource {
     return fileContent(this.#client, messageId, await fileNamed(this.#client, messageId, attachmentId), true)
   }
 
-  send(message: OutgoingMessage, keepDraft?: (remoteDraft: string) => void): Promise<ProviderSendResult> {
+  send(message: OutgoingMessage, keepDraft?: (remoteDraft: string | null) => void): Promise<ProviderSendResult> {
     return send(this.#client, message, keepDraft)
   }
 

@@ -2,7 +2,8 @@ import { NotSentError } from '@tolvane/core/mail-errors.ts'
 import type { OutgoingMessage } from '@tolvane/core/mail-source.ts'
 import { connectedSource } from '@tolvane/testkit/graph/connected-source.ts'
 import type { Fault } from '@tolvane/testkit/graph/fake-graph.ts'
-import { expect, test, vi } from 'vitest'
+import type { DisputedHabits } from '@tolvane/testkit/graph/fake-mailbox.ts'
+import { describe, expect, test, vi } from 'vitest'
 import { GraphError } from './graph-error.ts'
 
 const MIB = 1024 * 1024
@@ -146,19 +147,80 @@ test('a sent message is found by its attempt, under whatever name and whenever i
   )
 })
 
-test('a retry whose draft is gone sends another only when Sent Items would long have shown the mail', async () => {
-  const { graph, mailbox, source } = await connectedSource()
-  graph.fault = ({ path }) => (path.endsWith('/send') ? 'no answer' : null)
-  let remoteDraft: string | undefined
-  const keepDraft = (draft: string) => (remoteDraft = draft)
-  await expect(source.send(message, keepDraft)).rejects.toThrow()
-  mailbox.remove(mailbox.in('drafts')[0].id)
+describe('after a send without an answer', () => {
+  const HOUR_MS = 60 * 60_000
 
-  graph.fault = ({ path }) => (path.includes('filter') ? { status: 400 } : null)
-  await expect(source.send({ ...message, remoteDraft }, keepDraft)).rejects.toThrow('it has probably left')
-  vi.setSystemTime(Date.now() + 2 * 60 * 60_000)
-  await source.send({ ...message, remoteDraft }, keepDraft).finally(() => vi.useRealTimers())
-  expect(mailbox.deliveries).toHaveLength(1)
+  async function sendInDoubt(fault: Fault, habits: Partial<DisputedHabits> = {}) {
+    const connected = await connectedSource()
+    const { graph, mailbox, source } = connected
+    Object.assign(mailbox.habits, habits)
+    let remoteDraft: string | undefined
+    const send = (more: Partial<OutgoingMessage> = {}) =>
+      source.send({ ...message, remoteDraft, ...more }, (draft) => {
+        remoteDraft = draft ?? undefined
+      })
+    graph.fault = ({ path }) => (path.endsWith('/send') ? fault : null)
+    await expect(send()).rejects.toThrow()
+    graph.fault = () => null
+    return { ...connected, send }
+  }
+
+  test('a retry delivers nothing again, also where Outlook would and Sent Items can’t be searched', async () => {
+    const { graph, mailbox, send } = await sendInDoubt('answer lost', { sendsSentMailAgain: true })
+    graph.fault = ({ path }) => (path.includes('filter') ? { status: 400 } : null)
+    expect(await send()).toMatchObject({ status: 'sent', remoteMessageId: mailbox.in('sentitems')[0].id })
+    expect(mailbox.deliveries).toHaveLength(1)
+  })
+
+  test('a mail that was changed leaves in place of the draft, and none stays in Outlook', async () => {
+    const { mailbox, send } = await sendInDoubt('no answer')
+    await send({ attemptId: 'attempt-2', subject: 'Better offer' })
+    expect(mailbox.deliveries.map(({ subject }) => subject)).toEqual(['Better offer'])
+    expect(mailbox.in('drafts')).toEqual([])
+  })
+
+  test('a mail that was changed doesn’t follow the one that is still on its way to Sent Items', async () => {
+    const { mailbox, send } = await sendInDoubt('answer lost', { filesSentMailLater: true })
+    const changed = { attemptId: 'attempt-2' }
+    await expect(send(changed)).rejects.toThrow('An earlier try of this message is no longer among the drafts')
+    expect(mailbox.deliveries).toHaveLength(1)
+    await send(changed) // the user now knows
+    expect(mailbox.deliveries).toHaveLength(2)
+  })
+
+  test('a draft that the user has thrown away in Outlook has not left', async () => {
+    const { mailbox, send } = await sendInDoubt('no answer')
+    mailbox.move(mailbox.in('drafts')[0].id, 'deleteditems')
+    expect(await send()).not.toHaveProperty('earlierAttemptId')
+    expect(mailbox.deliveries).toHaveLength(1)
+  })
+
+  test('a retry whose draft is gone sends another only when Sent Items would long have shown the mail', async () => {
+    const { graph, mailbox, send } = await sendInDoubt('no answer')
+    mailbox.remove(mailbox.in('drafts')[0].id)
+    graph.fault = ({ path }) => (path.includes('filter') ? { status: 400 } : null)
+    await expect(send()).rejects.toThrow('it has probably left')
+    vi.setSystemTime(Date.now() + 2 * HOUR_MS)
+    await send().finally(() => vi.useRealTimers())
+    expect(mailbox.deliveries).toHaveLength(1)
+  })
+
+  test('the latest try counts for how long that takes', async () => {
+    const { graph, mailbox, send } = await sendInDoubt('no answer', { filesSentMailLater: true })
+    vi.setSystemTime(Date.now() + 2 * HOUR_MS)
+    graph.fault = ({ path }) => (path.endsWith('/send') ? 'answer lost' : null)
+    await expect(send()).rejects.toThrow()
+    graph.fault = () => null
+    await expect(send().finally(() => vi.useRealTimers())).rejects.toThrow('it has probably left')
+    expect(mailbox.deliveries).toHaveLength(1)
+  })
+
+  test('a refused draft that is deleted counts for nothing', async () => {
+    const { mailbox, send } = await sendInDoubt({ status: 400 })
+    for (const { id } of mailbox.in('deleteditems')) mailbox.remove(id)
+    expect(await send({ attemptId: 'attempt-2' })).not.toHaveProperty('earlierAttemptId')
+    expect(mailbox.deliveries).toHaveLength(1)
+  })
 })
 
 test.each<Fault>(['no answer', 'answer lost', { status: 400 }, { status: 503 }])(

@@ -1,12 +1,19 @@
-import { notSentFrom } from '@tolvane/core/mail-errors.ts'
+import { NotSentError, notSentFrom } from '@tolvane/core/mail-errors.ts'
 import type { MailAddress, OutgoingAttachment, OutgoingMessage, ProviderSendResult } from '@tolvane/core/mail-source.ts'
 import { sentContentType } from '@tolvane/core/mail-source.ts'
 import { bodyStartTagEnd } from '@tolvane/core/text/html-body.ts'
 import { escapeHtml } from '@tolvane/core/text/outgoing-html.ts'
 import type { GraphClient } from './graph-client.ts'
 import { GraphError } from './graph-error.ts'
-import type { GraphAttachment, GraphBody, GraphMessage, GraphPage, GraphRecipient } from './graph-records.ts'
-import { folderPath, isGone, messagePath, odataString, wholeList } from './graph-requests.ts'
+import type {
+  GraphAttachment,
+  GraphBody,
+  GraphFolder,
+  GraphMessage,
+  GraphPage,
+  GraphRecipient,
+} from './graph-records.ts'
+import { folderPath, ifThere, messagePath, odataString, wholeList } from './graph-requests.ts'
 import { isLink } from './message-files.ts'
 
 /** Sent mail is found again by it, also years later: the GUID never changes. A header of ours would be gone from it. */
@@ -19,55 +26,75 @@ const CHUNK_BYTES = 10 * 320 * 1024
 /** By then the copy of a mail that has left is under Sent Items. */
 const FILED_AFTER_MS = 60 * 60 * 1000
 
+const PROBABLY_LEFT = 'is no longer among the drafts in Outlook, so it has probably left.'
+
 /** A draft of ours in the mailbox. */
 interface RemoteDraft {
   readonly draftId: string
   /** The attempt whose mail it holds. */
   readonly attemptId: string
-  readonly madeAt: string
+  /** When it was last sent. */
+  readonly triedAt: string
 }
 
 /**
- * Writes a draft into the mailbox and then sends it. Until that last request nothing can have left; after it nobody
- * knows, so it is made once. A retry sends the same draft: that leaves only once, and Sent Items may not show it for minutes.
+ * Writes a draft into the mailbox and then sends it. Until that last request nothing can have left; after it nobody knows,
+ * so it is made once. A new try first looks what became of the draft before it. One that still waits is sent itself, or makes
+ * room where the mail has been changed.
  */
 export async function send(
   client: GraphClient,
   message: OutgoingMessage,
-  keepDraft: (remoteDraft: string) => void = () => {},
+  keepDraft: (remoteDraft: string | null) => void = () => {},
 ): Promise<ProviderSendResult> {
   const { attemptId = '', remoteDraft } = message
   const earlier: RemoteDraft | null = remoteDraft === undefined ? null : JSON.parse(remoteDraft)
-  const sent = earlier && (await beforeDelivery(sentFrom(client, earlier)))
-  if (sent) return sent
-
-  const retried = earlier?.attemptId === attemptId ? earlier : null
-  const draft = retried ?? {
-    draftId: await beforeDelivery(transportDraft(client, message)),
-    attemptId,
-    madeAt: new Date().toISOString(),
+  const isSameMail = earlier?.attemptId === attemptId
+  const fate = earlier ? await beforeDelivery(fateOf(client, earlier)) : undefined
+  if (typeof fate === 'object') return fate
+  if (fate === 'missing') {
+    if (isSameMail) throw new Error(`This message ${PROBABLY_LEFT}`)
+    keepDraft(null)
+    throw new NotSentError(
+      `An earlier try of this message ${PROBABLY_LEFT} Send this one only if it should go out too.`,
+    )
   }
-  keepDraft(JSON.stringify(draft))
+
+  const waiting = fate === 'waiting' ? earlier : null
+  const resent = isSameMail ? waiting : null
+  const draftId = resent?.draftId ?? (await beforeDelivery(transportDraft(client, message)))
+  keepDraft(JSON.stringify({ draftId, attemptId, triedAt: new Date().toISOString() } satisfies RemoteDraft))
+  if (waiting && !resent) await deleteDraft(client, waiting.draftId)
   try {
-    await client.postSend(`${messagePath(draft.draftId)}/send`, {})
-    return { status: 'sent', remoteMessageId: draft.draftId }
+    await client.postSend(`${messagePath(draftId)}/send`, {})
   } catch (error) {
     // Not after a lost answer, now or before: the sent mail may have the draft's id.
-    if (!retried && isRefused(error)) await deleteDraft(client, draft.draftId)
-    if (!retried || !isGone(error)) throw error
-    const isDeleted = Date.now() - Date.parse(draft.madeAt) > FILED_AFTER_MS
-    if (isDeleted) return send(client, { ...message, remoteDraft: undefined }, keepDraft)
-    throw new Error('This message is no longer among the drafts in Outlook, so it has probably left.', { cause: error })
+    if (!resent && isRefused(error)) {
+      await deleteDraft(client, draftId)
+      keepDraft(null)
+    }
+    throw error
   }
+  return { status: 'sent', remoteMessageId: draftId }
 }
 
-/** What the earlier attempt has delivered after all. */
-async function sentFrom(client: GraphClient, { attemptId }: RemoteDraft): Promise<ProviderSendResult | null> {
+/** What became of an earlier try: it has left, its draft still waits or was thrown away, or nobody can tell yet. */
+async function fateOf(
+  client: GraphClient,
+  { draftId, attemptId, triedAt }: RemoteDraft,
+): Promise<ProviderSendResult | 'waiting' | 'discarded' | 'missing'> {
   const sent = await sentCopy(client, attemptId).catch((error: unknown) => {
-    if (isSearchRefusal(error)) return null // the user was asked to look there, and wants to go on
+    if (isSearchRefusal(error)) return null // the draft itself may tell
     throw error
   })
-  return sent && { ...sent, earlierAttemptId: attemptId }
+  if (sent) return { ...sent, earlierAttemptId: attemptId }
+  const draft = await ifThere(client.get<GraphMessage>(`${messagePath(draftId)}?$select=isDraft,parentFolderId`))
+  if (draft?.isDraft === false) return { status: 'sent', remoteMessageId: draftId, earlierAttemptId: attemptId }
+  const isIn = async (role: string) =>
+    draft?.parentFolderId === (await client.get<GraphFolder>(`${folderPath(role)}?$select=id`))?.id
+  if (draft && (await isIn('drafts'))) return 'waiting'
+  if (draft && (await isIn('deleteditems'))) return 'discarded'
+  return Date.now() - Date.parse(triedAt) > FILED_AFTER_MS ? 'discarded' : 'missing'
 }
 
 /** Whatever goes wrong here, nothing has left. */

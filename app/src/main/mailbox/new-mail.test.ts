@@ -12,6 +12,8 @@ const COLLEAGUE = 'Bea Ortega <bea@elsewhere.example>'
 /** The user has it beside the address that they sign in with. */
 const ALIAS = 'Ana Lindqvist <sales@example.com>'
 
+const before = (days: number) => new Date(Date.now() - days * 24 * 60 * 60_000).toISOString()
+
 /** The application on a mailbox, as far as it decides what is new to the agents. */
 async function usedMailbox(provider: MailProvider) {
   const connected = await connectedMailbox(provider)
@@ -28,8 +30,8 @@ async function usedMailbox(provider: MailProvider) {
     triage,
     sync: () => launch(connected).sync.runOnce(),
     /** As a window that shows the place. */
-    look: (locationId: string) =>
-      pages.hydrate(new AccountRepo(db).byId(accountId) as AccountRow, { locationId }, true),
+    look: (locationId: string, search?: string) =>
+      pages.hydrate(new AccountRepo(db).byId(accountId) as AccountRow, { locationId, search }, true),
     /** The conversations that wait for the Reviewer, each with its messages, which are then judged. */
     judged() {
       return mail.unclassifiedThreads(-1, '').map(({ id: threadId, subject }) => {
@@ -131,7 +133,7 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
       const { mailbox, triage, sync, look, judged } = await usedMailbox(provider)
       const { id: projects } = mailbox.addFolder('Projects')
       const add = (conversationId: string, text: string, daysAgo: number, folder = 'inbox') => {
-        const receivedAt = new Date(Date.now() - daysAgo * 24 * 60 * 60_000).toISOString()
+        const receivedAt = before(daysAgo)
         return mailbox.add({ conversationId, subject: conversationId, text, receivedAt, folder })
       }
       const missed = add('Missed', 'Please sign by Friday.', 14, 'junkemail')
@@ -154,6 +156,35 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
       ])
     },
   )
+
+  test('older mail that the user searches for opens no closed conversation', async () => {
+    const { mailbox, triage, sync, look, judged } = await usedMailbox(provider)
+    const add = (text: string, daysAgo: number, folder: string) =>
+      mailbox.add({ conversationId: 'hall', subject: 'Hall 2', text, receivedAt: before(daysAgo), folder })
+    const older = add('The racks', 14, 'junkemail')
+    add('Thanks', 3, 'inbox')
+    await sync()
+    judged()
+    for (const { threadId } of triage.queue()) triage.complete(threadId)
+    mailbox.move(older, 'inbox') // as if the first sync had not reached so far
+    await look('@all', 'racks')
+    expect(triage.queue()).toEqual([])
+    expect(judged()).toEqual([])
+  })
+
+  test('mail from before the weeks that the agents read takes no conversation out of the queue', async () => {
+    const { mailbox, triage, sync, look, judged } = await usedMailbox(provider)
+    const { id: projects } = mailbox.addFolder('Projects')
+    const add = (text: string, daysAgo: number, folder: string) =>
+      mailbox.add({ conversationId: 'hall', subject: 'Hall 2', text, receivedAt: before(daysAgo), folder })
+    add('Which racks?', 40, 'inbox')
+    add('With four levels', 35, projects)
+    await sync()
+    judged()
+    expect(triage.queue()).toHaveLength(1)
+    await look('@all', 'levels')
+    expect(triage.queue()).toHaveLength(1)
+  })
 
   test('a web form that writes from the user’s own address brings somebody else’s mail', async () => {
     const { mailbox, sync, judged } = await usedMailbox(provider)
@@ -302,6 +333,14 @@ describe.each<MailProvider>(['microsoft', 'google'])(
   'mail in %s that lies both in the Inbox and under Sent',
   (provider) => {
     const VISITOR = 'Cara <cara@customer.example>'
+
+    test('stays the user’s who sends everybody’s mail to themselves as well, from another address', async () => {
+      const { mailbox, sync, authors } = await usedMailbox(provider)
+      const own = { from: ALIAS, to: [VISITOR], cc: [ALIAS], internetMessageId: '<1@x>', conversationId: 'hall' }
+      for (const folder of ['sentitems', 'inbox']) mailbox.add({ ...own, folder })
+      await sync()
+      expect(authors()).toEqual([0, 1].map(() => ['Ana Lindqvist', 1]))
+    })
 
     test.each<[string, Partial<FakeMail>, { isFromMe: number; judged: [inboxFirst: number, sentFirst: number] }]>([
       ['a colleague’s', { from: COLLEAGUE, cc: ['cem@elsewhere.example'] }, { isFromMe: 0, judged: [1, 1] }],

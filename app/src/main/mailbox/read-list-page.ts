@@ -59,7 +59,8 @@ export async function readListPage(mailbox: ListedMailbox, list: ProviderList, f
   const { messages, unread = [], nextCursor, ...page } = await source.browsePage(request, context)
   const added = messages.filter(({ id }) => !context.isMirrored?.(id)).length
   await discovery.knowPlacesOf(messages, source, account.id)
-  await storeMail(db, account.id, { messages, askedAt }, () => new MailRechecks(db).add(account.id, unread))
+  const isSought = list.search !== '' || from !== NEWEST
+  await storeMail(db, account.id, { messages, askedAt, isSought }, () => new MailRechecks(db).add(account.id, unread))
 
   const lastIds = page.listed ?? messages.map(({ id }) => id)
   const reachesTo = mirror.oldestOf(account.id, lastIds) ?? from.reachesTo

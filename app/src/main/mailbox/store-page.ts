@@ -34,19 +34,21 @@ export interface ToldMail {
   readonly removedIds?: readonly string[]
   /** When the provider was asked, if nobody tells later what has changed meanwhile. */
   readonly askedAt?: Date
+  /** Somebody searched for it, or went through older mail, and so reads it themself. */
+  readonly isSought?: boolean
 }
 
 /** Step by step, and last of all, at once, what is gone and whatever must not be written before its mail. */
 export async function storeMail(
   db: Db,
   accountId: string,
-  { messages, removedIds = [], askedAt }: ToldMail,
+  { messages, removedIds = [], askedAt, isSought }: ToldMail,
   writeLast: () => void,
 ): Promise<StoredMail> {
   const mirror = new MailMirror(db)
   let news = 0
   for (let start = 0; start < messages.length; start += STORED_AT_ONCE) {
-    news += mirror.upsertMessages(messages.slice(start, start + STORED_AT_ONCE), askedAt)
+    news += mirror.upsertMessages(messages.slice(start, start + STORED_AT_ONCE), askedAt, isSought)
     await breath() // the store tidies up after new mail
   }
   const removed = db.transaction(() => {

@@ -277,6 +277,15 @@ test('however late a mail comes to Sent, and whatever becomes of each retry, it 
   expect(app.mailbox.deliveries).toHaveLength(1)
 })
 
+test('a mail in doubt of which no draft is known leaves Outlook once', async () => {
+  const { app, unresolved } = await unresolvedSend('microsoft')
+  app.db.exec('UPDATE compose_draft SET provider_message_id = NULL')
+  app.service.fault = () => null
+  app.pressSend(unresolved)
+  expect((await outcome(app, unresolved)).state).toBe('sent')
+  expect(app.mailbox.deliveries).toHaveLength(1)
+})
+
 test('a look into Sent says nothing about a later attempt', async () => {
   const { app, unresolved } = await unresolvedSend()
   const found = Promise.withResolvers<null | { status: 'sent'; remoteMessageId: string }>()

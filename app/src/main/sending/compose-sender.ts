@@ -152,6 +152,9 @@ export class ComposeSender {
     this.#mustBeConnected(draft.accountId)
     const source = this.#options.source()
     if (!source?.send) throw new NotSentError('Sending is not available for this mailbox.')
+    const isUntraced = queued.lastError !== null && queued.providerMessageId === null // only Sent tells of such a try
+    const earlier = isUntraced ? await foundInSent(source, draft.sendAttemptId) : null
+    if (earlier) return this.#markSent(draft, earlier, earlier)
     const message = await beforeProviderSend(() => prepareMessage(db, draft, source))
     const keepDraft = (remoteDraft: string | null) =>
       this.#compose.keepRemoteDraft(draft.id, draft.sendAttemptId, remoteDraft)

@@ -46,6 +46,7 @@ test.each<[string, Partial<MessageInput>, 'reply' | 'reply_all' | 'forward' | 'n
     'reply',
     { to: [ben], cc: [] },
   ],
+  ['unless that is the user', { from: me, replyTo: [me], to: [ana, ben] }, 'reply', { to: [ana, ben], cc: [] }],
   [
     'all are answered once, the user is not',
     { from: ana, to: [me, ben, { address: 'BEN@example.com' }], cc: [ben, cem, me] },

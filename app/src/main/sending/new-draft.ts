@@ -47,10 +47,11 @@ function recipients(
   return { to, cc: uniqueComposeAddresses(parseComposeAddresses(source.cc_json), ownAddresses.union(new Set(inTo))) }
 }
 
-/** Who answers their own mail goes on writing to the people that it went to. */
+/** Who answers their own mail goes on writing to the people that it went to, unless it names others for the answer. */
 function isFollowUp({ is_from_me, from_address, reply_to_json }: ComposeSourceRow, ownAddresses: ReadonlySet<string>) {
-  const isOwn = is_from_me === 1 || ownAddresses.has(from_address?.toLowerCase() ?? '')
-  return isOwn && parseComposeAddresses(reply_to_json).length === 0
+  const isOwn = (address = '') => ownAddresses.has(address.toLowerCase())
+  const isFromUser = is_from_me === 1 || isOwn(from_address ?? '')
+  return isFromUser && parseComposeAddresses(reply_to_json).every(({ address }) => isOwn(address))
 }
 
 /** Where the sender wants answers to go. */

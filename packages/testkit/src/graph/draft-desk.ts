@@ -75,7 +75,9 @@ export class DraftDesk {
   }
 
   send(draft: GraphRecord): void {
-    if (!draft.isDraft) throw new Refusal(400, 'ErrorInvalidOperation', 'The message was already sent.')
+    if (!draft.isDraft && !this.#mailbox.habits.sendsSentMailAgain) {
+      throw new Refusal(400, 'ErrorInvalidOperation', 'The message was already sent.')
+    }
     const to = [...draft.toRecipients, ...draft.ccRecipients, ...draft.bccRecipients]
     if (to.length === 0) throw new Refusal(400, 'ErrorInvalidRecipients', 'At least one recipient is not valid.')
     this.#mailbox.deliver(draft.id)

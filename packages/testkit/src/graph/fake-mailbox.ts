@@ -28,6 +28,8 @@ export interface DisputedHabits {
   renamesMovedMail: boolean
   /** The copy under Sent Items has an id of its own, and comes some time after the answer to the send. */
   filesSentMailLater: boolean
+  /** Mail under Sent Items that is sent by its id is delivered once more. */
+  sendsSentMailAgain: boolean
   /** Mail that was deleted for good can still be read by its id, out of a folder that nobody sees. */
   keepsDeletedMail: boolean
   /** For a folder that is gone there is an error of its own. */
@@ -41,6 +43,7 @@ export const BOTH_WAYS: readonly DisputedHabits[] = [false, true].map((isSo) => 
   hidesMovedMail: isSo,
   renamesMovedMail: isSo,
   filesSentMailLater: isSo,
+  sendsSentMailAgain: isSo,
   keepsDeletedMail: isSo,
   namesMissingFolders: isSo,
   keepsEtagOfMarks: isSo,

@@ -19,13 +19,14 @@ export class MailMirror {
 
   /**
    * Stores new messages and renews known ones. Returns how many tell the agents something new. With the time at which the
-   * provider was asked for them, it passes over those of which the mirror has heard since.
+   * provider was asked for them, it passes over those of which the mirror has heard since. `isSought`: the user has searched
+   * for them or gone through older mail.
    */
-  upsertMessages(messages: readonly MessageInput[], askedAt?: Date): number {
+  upsertMessages(messages: readonly MessageInput[], askedAt?: Date, isSought = false): number {
     if (messages.length === 0) return 0
     const news = this.#db.transaction(() => {
       const prepare = preparedOnce(this.#db)
-      const places = new MessagePlaces(prepare)
+      const places = new MessagePlaces(prepare, isSought)
       const current = askedAt ? messages.filter((message) => !this.#hasHeardSince(askedAt, message)) : messages
       const placed = current.map((message) => places.place(withShortSubject(message)))
       new MessageWriter(prepare).write(placed)

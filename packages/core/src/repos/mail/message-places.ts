@@ -40,13 +40,15 @@ const OUT_OF_ORDER_MS = 24 * 60 * 60 * 1000
  */
 export class MessagePlaces {
   readonly #prepare: Prepare
+  readonly #isSought: boolean
   /** Those of this batch, which are not in the store yet. */
   readonly #placed = new Map<string, KnownMessage>()
   /** The same by the mail that they are copies of. */
   readonly #placedCopies = new Map<string, PlacedCopy[]>()
 
-  constructor(prepare: Prepare) {
+  constructor(prepare: Prepare, isSought: boolean) {
     this.#prepare = prepare
+    this.#isSought = isSought
   }
 
   /** The thread is in the store afterwards, the message need not be. */
@@ -113,7 +115,8 @@ export class MessagePlaces {
 
   /**
    * Others have written since, and that was here first: a first listing, a folder that nobody had read or a search has brought
-   * this one late. But what turns up in the Inbox after its thread was judged has lain in Junk, or was overtaken.
+   * this one late. But what turns up in the Inbox after its thread was judged has lain in Junk, or was overtaken. Unless the
+   * user has found it: where they search, nobody may have read before, and mail is older than what the agents take up.
    */
   #isOld(threadId: string, { accountId, folderId, receivedAt }: MessageInput): boolean {
     const newest = this.#prepare<{ received_at: string }>(`
@@ -123,6 +126,7 @@ export class MessagePlaces {
     `)
     const { received_at: newestAt = '' } = newest.get(threadId, new Date().toISOString()) ?? {}
     const isOvertaken = Date.parse(newestAt) - Date.parse(receivedAt) > OUT_OF_ORDER_MS
+    if (this.#isSought) return isOvertaken || receivedAt < reviewHorizon()
     if (!isOvertaken) return false
     const isMissed = this.#prepare(`
       SELECT 1 FROM mail_location AS place JOIN classification ON thread_id = ? AND superseded_by IS NULL

@@ -32,7 +32,7 @@ export function recogniseOwn(db: Db, messageIds: readonly string[]): Map<string,
   const addresses = ownAddresses(db, disputed[0].accountId, null) // a batch is of one mailbox
   const setOwn = db.prepare('UPDATE message SET is_from_me = ? WHERE id = ?')
   for (const mail of disputed) {
-    if (isTo(addresses, mail) && !isFromUser(db, mail, addresses)) {
+    if (isFromOthers(db, mail, addresses)) {
       setOwn.run(0, mail.ownId)
     } else {
       setOwn.run(1, mail.othersId)
@@ -60,11 +60,13 @@ function disputedMail(db: Db, messageIds: readonly string[]): DisputedMail[] {
   return disputed.all(JSON.stringify(messageIds))
 }
 
-/** Whether the one to be answered is the user: by the name of a sign-in, or because they lately wrote to others from there. */
-function isFromUser(db: Db, mail: DisputedMail, addresses: ReadonlySet<string>): boolean {
+/** It names the user as a reader, and the one to be answered neither signs in nor has lately written to others from here. */
+function isFromOthers(db: Db, mail: DisputedMail, addresses: ReadonlySet<string>): boolean {
   const { accountId, fromAddress, replyToJson } = mail
   const author = (parseComposeAddresses(replyToJson)[0]?.address ?? fromAddress ?? '').toLowerCase()
-  if (new AccountRepo(db).all().some(({ email }) => email.toLowerCase() === author)) return true
+  const readers = addresses.difference(new Set([author])) // some send all their mail to themselves as well
+  const signsIn = new AccountRepo(db).all().some(({ email }) => email.toLowerCase() === author)
+  if (signsIn || !isTo(readers, mail)) return false
   const written = db.prepare<unknown[], Recipients>(`
     SELECT toJson, ccJson
       FROM (SELECT from_address, to_json AS toJson, cc_json AS ccJson
@@ -73,7 +75,7 @@ function isFromUser(db: Db, mail: DisputedMail, addresses: ReadonlySet<string>):
              ORDER BY received_at DESC LIMIT 100)
      WHERE lower(from_address) = ?
   `)
-  return written.all(accountId, author).some((own) => !isTo(addresses, own))
+  return written.all(accountId, author).every((own) => isTo(readers, own))
 }
 
 function isTo(addresses: ReadonlySet<string>, { toJson, ccJson }: Recipients): boolean {
