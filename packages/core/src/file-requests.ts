@@ -21,27 +21,32 @@ export class FileRequests {
   readonly givenUp = new Set<string>()
   readonly #unanswered = new Set<string>()
 
-  /**
-   * Null when there was no answer, and an earlier request for this mail had none either. After an `isRefusal`, which says
-   * nothing of other mail, it is null at once.
-   */
-  async answer<Body>(
-    messageId: string,
-    request: Promise<Body>,
-    isRefusal: (error: unknown) => boolean = () => false,
-  ): Promise<Body | null> {
+  /** Null when there was no answer, and an earlier request for this mail had none either. */
+  async answer<Body>(messageId: string, request: Promise<Body>): Promise<Body | null> {
     try {
       return await request
     } catch (error) {
-      if (!isRefusal(error)) {
-        if (!isUnanswered(error)) throw error
-        if (!this.#unanswered.has(messageId)) {
-          this.#unanswered.add(messageId)
-          throw error
-        }
+      if (!isUnanswered(error)) throw error
+      if (!this.#unanswered.has(messageId)) {
+        this.#unanswered.add(messageId)
+        throw error
       }
       this.givenUp.add(messageId)
       return null
     }
+  }
+
+  /** After an `isRefusal`, which says nothing of other mail, it is null at once. */
+  answerUnlessRefused<Body>(
+    messageId: string,
+    request: Promise<Body>,
+    isRefusal: (error: unknown) => boolean,
+  ): Promise<Body | null> {
+    const answer = request.catch((error: unknown) => {
+      if (!isRefusal(error)) throw error
+      this.givenUp.add(messageId)
+      return null
+    })
+    return this.answer(messageId, answer)
   }
 }

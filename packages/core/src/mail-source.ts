@@ -155,6 +155,8 @@ export interface SyncPage {
   readonly snapshot?: readonly FolderSnapshot[]
   /** Messages that could not be read in pass after pass, wholly or in their files. They are asked for again later. */
   readonly unread?: readonly string[]
+  /** Why the provider keeps back what else there is of the scope. Other scopes are read all the same. */
+  readonly refusal?: Error
 }
 
 /** The message is gone, or in Trash or Spam. One that was only filed elsewhere is an upsert. */

@@ -28,7 +28,7 @@ export async function browsePage(
   const threadIds = [...new Set(unknown.map(({ id, threadId = id }) => threadId))]
   const threads = await mapBounded(threadIds, 4, (id) => {
     const thread = client.getIfThere<GmailThread>(`/threads/${encodeURIComponent(id)}`, { format: 'full' })
-    return reader.requests.answer(id, thread, isRefusal)
+    return reader.requests.answerUnlessRefused(id, thread, isRefusal)
   })
   const refused = new Set(threadIds.filter((_, index) => threads[index] === null))
   const messages = threads.flatMap((thread) => thread?.messages ?? []).filter((message) => !isDiscarded(message))

@@ -66,7 +66,7 @@ export class GmailClient {
     const messages: GmailMessage[] = []
     let done = 0
     await mapBounded(ids, this.#concurrency, async (id) => {
-      const answer = await requests.answer(
+      const answer = await requests.answerUnlessRefused(
         id,
         this.getMessage(id).then((message) => ({ message })),
         isRefusal,

@@ -3,6 +3,8 @@ import type { Fault } from '@tolvane/testkit/graph/fake-graph.ts'
 import { BOTH_WAYS, type DisputedHabits, type FakeMailbox } from '@tolvane/testkit/graph/fake-mailbox.ts'
 import { Mirror } from '@tolvane/testkit/mirror.ts'
 import { describe, expect, test } from 'vitest'
+import { GRAPH_BASE, GraphClient } from './graph-client.ts'
+import { GraphMailSource } from './graph-mail-source.ts'
 
 const stateOf = (mailbox: FakeMailbox, ...folders: string[]) =>
   folders
@@ -253,7 +255,10 @@ test.each<Fault>([
   await mirror.sync(archive, inbox)
   graph.fault = ({ path }) => (path.includes(`${encodeURIComponent(archive)}/messages/delta`) ? refusal : null)
   for (let pass = 0; pass < 2; pass++) {
-    for (const folder of ['inbox', 'archive']) mailbox.add({ subject: 'New', folder })
+    for (const folder of ['inbox', 'archive']) {
+      mailbox.remove(mailbox.in(folder)[0]?.id ?? '')
+      mailbox.add({ subject: 'New', folder }) // so that the folder holds as many as before
+    }
     await mirror.sync(archive, inbox)
     expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox', 'archive'))
   }
@@ -275,6 +280,56 @@ test('a first listing that is refused for good is a failure, and is not waited f
   expect(isWaitedFor()).toBe(false)
 
   graph.fault = () => null
+  await mirror.sync(archive, inbox)
+  expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox', 'archive'))
+})
+
+test('a large folder without a feed is read in parts, so that new mail need not wait', async () => {
+  const { graph, mailbox, mirror, clock, inbox, archive } = await syncedMailbox(0)
+  for (let n = 0; n < 1040; n++) mailbox.add({})
+  await new Promise<void>((resume) => clock.after(1000, resume))
+  mailbox.add({ folder: 'archive' })
+  const refusal = { status: 500 }
+  graph.fault = ({ path }) => (path.includes(`${encodeURIComponent(inbox)}/messages/delta`) ? refusal : null)
+  await expect(mirror.sync(inbox, archive)).rejects.toMatchObject(refusal)
+  expect(graph.requests.length).toBeLessThan(15) // the feed may only have paused
+
+  mailbox.add({ folder: 'archive' })
+  await expect(mirror.sync(inbox, archive)).rejects.toMatchObject(refusal)
+  expect(mirror.messages.size).toBe(1002)
+  await mirror.sync(inbox, archive)
+  expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox', 'archive'))
+})
+
+test('nobody waits twice for what stays refused', async () => {
+  const { graph, mailbox, mirror, clock, inbox, archive } = await syncedMailbox(40)
+  await mirror.sync(archive, inbox)
+  const refusal = { status: 503, retryAfter: '120' }
+  graph.fault = ({ path }) => (path.includes('/delta') ? refusal : null)
+  for (const { id } of mailbox.in('inbox').slice(0, 10)) {
+    mailbox.markRead(id)
+    mailbox.damaged.set(id, 500)
+  }
+  await mirror.sync(archive, inbox)
+  clock.waits.length = 0
+  mailbox.add({ subject: 'New' })
+  await mirror.sync(archive, inbox)
+  expect(clock.waits).toEqual([])
+  expect([...mirror.messages.values()].at(-1)?.subject).toBe('New')
+})
+
+test('a feed that brings nothing new for ever keeps no other waiting', async () => {
+  const { graph, mailbox, clock, context, inbox, archive } = await syncedMailbox(8)
+  let pages = 0
+  const fetch: typeof globalThis.fetch = async (input, init) => {
+    const feed = `${GRAPH_BASE}/me/mailFolders/${encodeURIComponent(archive)}/messages/delta`
+    if (!String(input).startsWith(feed)) return graph.fetch(input, init)
+    return Response.json({ value: [], '@odata.nextLink': `${feed}?$skiptoken=${++pages}` })
+  }
+  const client = new GraphClient({ token: async () => graph.identity.accessToken(), fetch, clock })
+  const mirror = new Mirror(new GraphMailSource(client), context)
+  await expect(mirror.sync(archive, inbox)).rejects.toThrow('exceeded 2000 pages')
+  expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox'))
   await mirror.sync(archive, inbox)
   expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox', 'archive'))
 })

@@ -9,10 +9,12 @@ import type { GraphFolder } from './graph-records.ts'
 import { folderPath, isGone, wholeList } from './graph-requests.ts'
 import type { KeptFolders } from './kept-folders.ts'
 import { MESSAGE_FIELDS, type MessageReader } from './message-reader.ts'
-import { changesSince, type KnownChanges, latestChange, latestKnown } from './recent-changes.ts'
+import { changesSince, type KnownChanges, latestChange, latestKnown, type RecentChanges } from './recent-changes.ts'
 
 /** Messages in a page of those that are read one by one. */
 const PAGE_SIZE = 50
+/** So many of a folder that new mail must not wait for them. The next pass goes on. */
+const MOST_ONE_BY_ONE = 1000
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
@@ -34,31 +36,24 @@ export async function* changes(
   if (scopes.length === 0) return
   const known = latestKnown(scopes.flatMap(({ cursor }) => readCursor(cursor)?.known ?? []))
   const pass = new Pass(feed, scopes, context, known ?? (await latestChange(feed.client)))
-  const failures: unknown[] = []
-  const stuck: SyncScope[] = []
+  const refused: { readonly scope: SyncScope; readonly refusal: Error }[] = []
   for (const scope of scopes) {
     try {
       yield* pass.folder(scope)
     } catch (error) {
       if (!isRefusal(error)) throw error // no other folder could be read either
-      if (isGone(error)) continue
-      if (pass.hasBrokenOff(scope)) {
-        failures.push(error)
-        yield* pass.refused(scope)
-      } else stuck.push(scope)
+      if (!isGone(error)) refused.push({ scope, refusal: error })
     }
   }
-  for (const scope of stuck) {
+  for (const { scope, refusal } of refused) {
     try {
-      yield* pass.withoutFeed(scope)
+      yield* pass.withoutFeed(scope, refusal)
     } catch (error) {
       if (!isRefusal(error)) throw error
-      failures.push(error)
-      yield* pass.refused(scope)
+      if (!isGone(error)) yield pass.refused(scope, error)
     }
   }
   yield* pass.elsewhere()
-  if (failures.length > 0) throw failures[0]
 }
 
 /** One reading of all watched folders. It remembers what it has told, since others may tell the same. */
@@ -72,6 +67,7 @@ class Pass {
   readonly #told = new Map<string, Pick<DeltaEntry, '@odata.etag' | 'isRead'>>()
   /** How far each scope has been read. */
   readonly #reached = new Map<SyncScope, FolderCursor>()
+  #recent: Promise<RecentChanges | null> | null = null
   /** The last scope that was read to its end, and where it goes on. */
   #latest: { readonly scope: SyncScope; readonly cursor: FolderCursor } | null = null
 
@@ -100,7 +96,9 @@ class Pass {
         if (isRemoved(entry)) listed?.delete(entry.id)
         else listed?.add(entry.id)
       }
-      const cursor = { link, isListing: isListing && !isLast, known: this.#known }
+      const goesOn = isListing && !isLast
+      const refusals = goesOn ? stored?.refusals : undefined
+      const cursor = { link, isListing: goesOn, known: this.#known, refusals }
       const ids = isListing && isLast ? [...(listed ?? (await idsIn(this.#feed.client, folderId)))] : null
       yield {
         scope: folderId,
@@ -120,8 +118,8 @@ class Pass {
    * changed in the mailbox since the last pass.
    */
   async *elsewhere(): AsyncGenerator<SyncPage> {
-    if (!this.#latest || !this.#known) return
-    const recent = await changesSince(this.#feed.client, this.#known)
+    if (!this.#latest) return
+    const recent = await this.#recentChanges()
     if (!recent) return
     const { changed, known } = recent
     const { scope, cursor } = this.#latest
@@ -144,18 +142,23 @@ class Pass {
 
   /**
    * Outlook gives no page that has a damaged mail on it, and none after it. The folder's ids then tell what came and went, and
-   * `elsewhere` what changed. Each pass tries the feed again, where it is stuck.
+   * `elsewhere` what changed. Each pass tries the feed again, where it is stuck. While mail is still missing this throws the
+   * feed's refusal.
    */
-  async *withoutFeed(scope: SyncScope): AsyncGenerator<SyncPage> {
+  async *withoutFeed(scope: SyncScope, refusal: Error): AsyncGenerator<SyncPage> {
+    const stored = this.#placeIn(scope)
+    // Most often a listing goes on with the next pass, much faster than one mail after the other.
+    if (stored.isListing && stored.refusals === undefined) throw refusal
     const { scope: folderId, label } = scope
     const { client, reader } = this.#feed
     const { isMirrored = () => true } = this.#context
-    const stored = this.#reached.get(scope) ?? readCursor(scope.cursor)
     const held = await sizeOf(client, folderId)
-    const cursor = { link: stored?.link ?? '', isListing: false, known: this.#known, held }
-    const ids = stored?.held === held ? null : await idsIn(client, folderId)
+    const cursor = { link: stored.link, isListing: false, known: this.#known, held }
+    const isAsBefore = stored.held === held && !(await this.#hasNewMail(folderId)) // as much may have left as has come
+    const ids = isAsBefore ? null : await idsIn(client, folderId)
     const missed = ids?.filter((id) => !isMirrored(id) && !reader.requests.givenUp.has(id)) ?? []
     for (let start = 0; ids && (start === 0 || start < missed.length); start += PAGE_SIZE) {
+      if (start >= MOST_ONE_BY_ONE) throw refusal
       const page = missed.slice(start, start + PAGE_SIZE)
       const isLast = start + PAGE_SIZE >= missed.length
       yield {
@@ -171,17 +174,28 @@ class Pass {
     this.#latest = { scope, cursor }
   }
 
-  /** In the midst of a listing. Most often it goes on with the next pass, much faster than one mail after the other. */
-  hasBrokenOff(scope: SyncScope): boolean {
-    return this.#reached.get(scope)?.isListing === true
+  /** Counts how often a listing could not go on. While no folder can be read that says nothing of this one. */
+  refused(scope: SyncScope, refusal: Error): SyncPage {
+    const { refusals = 0, ...place } = this.#placeIn(scope)
+    const isCounted = place.isListing && this.#reached.size > 0
+    const cursor = writtenCursor({ ...place, refusals: isCounted ? refusals + 1 : refusals || 1 })
+    return { scope: scope.scope, label: scope.label, upserts: [], removed: [], cursor, wasFullResync: false, refusal }
   }
 
-  /** Notes that a listing could not go on there, once more. While no folder can be read that says nothing of this one. */
-  *refused(scope: SyncScope): Generator<SyncPage> {
-    const place = this.#reached.get(scope) ?? readCursor(scope.cursor) ?? { link: '', isListing: true }
-    if (this.#reached.size === 0 || !place.isListing) return
-    const cursor = writtenCursor({ ...place, refusals: (place.refusals ?? 0) + 1 })
-    yield { scope: scope.scope, label: scope.label, upserts: [], removed: [], cursor, wasFullResync: false }
+  async #hasNewMail(folderId: string): Promise<boolean> {
+    const { isMirrored = () => true } = this.#context
+    const { changed = [] } = (await this.#recentChanges()) ?? {}
+    return changed.some(({ id, parentFolderId }) => parentFolderId === folderId && !isMirrored(id))
+  }
+
+  /** In the whole mailbox since the last pass. */
+  #recentChanges(): Promise<RecentChanges | null> {
+    this.#recent ??= this.#known ? changesSince(this.#feed.client, this.#known) : Promise.resolve(null)
+    return this.#recent
+  }
+
+  #placeIn(scope: SyncScope): FolderCursor {
+    return this.#reached.get(scope) ?? readCursor(scope.cursor) ?? { link: '', isListing: true }
   }
 
   /** A feed may repeat a message, or list it once more after it began again. */
@@ -260,7 +274,7 @@ function isWhole(entry: DeltaEntry): boolean {
 }
 
 async function sizeOf(client: GraphClient, folderId: string): Promise<number> {
-  const folder = await client.get<GraphFolder>(`${folderPath(folderId)}?$select=totalItemCount`)
+  const folder = await client.getOnce<GraphFolder>(`${folderPath(folderId)}?$select=totalItemCount`)
   return folder?.totalItemCount ?? Number.NaN // which is never the same
 }
 

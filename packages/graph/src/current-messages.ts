@@ -23,7 +23,7 @@ export class CurrentMessages {
   /** "gone" is also what lies in Deleted Items or Junk, and "unreadable" what Outlook won't give now. */
   async read(id: string): Promise<MessageInput | 'gone' | 'unreadable'> {
     const { requests } = this.#reader
-    const message = await requests.answer(id, this.#kept(id), isRefusal)
+    const message = await requests.answerUnlessRefused(id, this.#kept(id), isRefusal)
     if (message === null) return 'unreadable'
     if (message !== 'gone') return this.#reader.messageInput(message, this.#context)
     requests.givenUp.delete(id)
@@ -32,7 +32,7 @@ export class CurrentMessages {
 
   async #kept(id: string): Promise<GraphMessage | 'gone'> {
     const path = `${messagePath(id)}?$select=${this.#reader.selectFor(id, this.#context)}`
-    const message = await ifThere(this.#client.get<GraphMessage>(path, { Prefer: PREFER_HTML_BODY }))
+    const message = await ifThere(this.#client.getOnce<GraphMessage>(path, { Prefer: PREFER_HTML_BODY }))
     return message?.parentFolderId && (await this.#isKept(message.parentFolderId)) ? message : 'gone'
   }
 }

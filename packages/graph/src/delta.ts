@@ -1,5 +1,5 @@
 import type { GraphClient } from './graph-client.ts'
-import { GraphError } from './graph-error.ts'
+import { EndlessFeedError, GraphError } from './graph-error.ts'
 import type { GraphMessage, GraphPage } from './graph-records.ts'
 import { folderPath } from './graph-requests.ts'
 import { MESSAGE_SELECT, PREFER_HTML_BODY } from './message-reader.ts'
@@ -26,7 +26,7 @@ export interface DeltaPage {
 interface DeltaStart {
   readonly folderId: string
   readonly link?: string
-  /** What the link leads to was refused before. So the link itself needn't be wrong. */
+  /** What the link leads to was refused before. So the link itself needn't be wrong, and nobody waits for it again. */
   readonly isStuck?: boolean
 }
 
@@ -36,14 +36,17 @@ export async function* deltaPages(
   { folderId, link, isStuck = false }: DeltaStart,
 ): AsyncGenerator<DeltaPage> {
   const start = initialDeltaUrl(folderId)
+  const first = link || start
+  const get: GraphClient['get'] = (url, headers) =>
+    isStuck && url === first ? client.getOnce(url, headers) : client.get(url, headers)
   const followed = new Set<string>()
   const seen = new Set<string>()
   let restarts = 0
   let pagesWithoutNews = 0
-  for (let next: string | null = link || start; next; ) {
+  for (let next: string | null = first; next; ) {
     let page: GraphPage<DeltaEntry> | undefined
     try {
-      page = await readPage(client, next)
+      page = await readPage(get, next)
     } catch (error) {
       // A link can end in the middle of a long listing, too.
       const isLinkRefused = hasStatus(error, 410) || (next === link && !isStuck && hasStatus(error, 400))
@@ -55,7 +58,7 @@ export async function* deltaPages(
     const entries = page?.value ?? []
     if (entries.every(({ id }) => seen.has(id))) pagesWithoutNews++
     if (pagesWithoutNews > MAX_PAGES) {
-      throw new Error(
+      throw new EndlessFeedError(
         `Delta sync for folder ${folderId} exceeded ${MAX_PAGES} pages. Refusing to continue rather than loop indefinitely.`,
       )
     }
@@ -63,19 +66,19 @@ export async function* deltaPages(
     followed.add(next)
     const after: string | undefined = page?.['@odata.nextLink']
     // A link that repeats itself has nothing more to give now. Perhaps it has later.
-    const isLast = after === undefined || followed.has(after)
+    const isLast: boolean = after === undefined || followed.has(after)
     yield { entries, link: page?.['@odata.deltaLink'] ?? after ?? next, isLast, startsOver: next === start }
     next = isLast ? null : (after ?? null)
   }
 }
 
 /** A page with much text can take the service too long, so it is then asked for a small one. */
-async function readPage(client: GraphClient, link: string): Promise<GraphPage<DeltaEntry> | undefined> {
+async function readPage(get: GraphClient['get'], link: string): Promise<GraphPage<DeltaEntry> | undefined> {
   const [usual, small] = PAGE_SIZES.map((size) => ({ Prefer: `${PREFER_HTML_BODY}, odata.maxpagesize=${size}` }))
   try {
-    return await client.get(link, usual)
+    return await get(link, usual)
   } catch (error) {
-    if (hasStatus(error, 504)) return client.get(link, small)
+    if (hasStatus(error, 504)) return get(link, small)
     throw error
   }
 }

@@ -9,7 +9,7 @@ export interface FolderCursor {
   readonly known?: KnownChanges
   /** How many messages the folder held when its ids were read because its feed is stuck. */
   readonly held?: number
-  /** How many passes in a row have ended there, since Outlook refuses what the link leads to. */
+  /** In how many passes Outlook has refused to go on with the listing. Without one: 1 if it refused the last time. */
   readonly refusals?: number
 }
 

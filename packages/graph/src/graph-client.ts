@@ -23,6 +23,11 @@ export class GraphClient {
     return this.#requests.retried(graphRequest('GET', url, undefined, headers))
   }
 
+  /** For who asks again later anyway. Waiting for one mail's second try would only keep all others away. */
+  getOnce<Body>(url: string, headers?: ExtraHeaders): Answer<Body> {
+    return this.#requests.once(graphRequest('GET', url, undefined, headers))
+  }
+
   /** For what is no JSON. Unless it `isAwaited` it is asked for only once. */
   getBlob(path: string, isAwaited: boolean): Promise<Blob> {
     const request = graphRequest('GET', path, undefined, { Accept: '*/*' })

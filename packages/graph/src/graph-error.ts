@@ -53,14 +53,19 @@ export class OtherPageError extends Error {
   }
 }
 
+/** A folder's feed leads on and on, and brings nothing new. */
+export class EndlessFeedError extends Error {
+  override readonly name = 'EndlessFeedError'
+}
+
 /**
- * Whether nothing but this one mail, file or page is kept back, by Outlook or by a gateway. Without a connection or a grant, or
- * after too many requests, no other would be given either.
+ * Whether nothing but this one mail, file or folder is kept back, by Outlook or by a gateway. Without a connection or a
+ * grant, or after too many requests, no other would be given either.
  */
-export function isRefusal(error: unknown): boolean {
+export function isRefusal(error: unknown): error is Error {
   if (error instanceof GraphError) return !error.isRateLimit
   const isOtherPage = error instanceof NoAnswerError && error.cause instanceof SyntaxError
-  return isOtherPage || error instanceof OtherPageError
+  return isOtherPage || error instanceof OtherPageError || error instanceof EndlessFeedError
 }
 
 export async function toGraphError(response: Response, url: string): Promise<GraphError> {

@@ -16,7 +16,7 @@ export function odataString(text: string): string {
 }
 
 /** The list to its end, over all its pages. A link that repeats itself is an end, too: it would lead on for ever. */
-export async function wholeList<Item>(client: GraphClient, path: string): Promise<Item[]> {
+export async function wholeList<Item>(client: Pick<GraphClient, 'get'>, path: string): Promise<Item[]> {
   const items: Item[] = []
   const followed = new Set<string>()
   for (let link: string | undefined = path; link && !followed.has(link); ) {

@@ -9,7 +9,8 @@ import { messagePath, wholeList } from './graph-requests.ts'
 const SELECT = 'id,name,contentType,size,isInline,microsoft.graph.fileAttachment/contentId'
 
 export function listFiles(client: GraphClient, messageId: string): Promise<GraphAttachment[]> {
-  return wholeList(client, `${messagePath(messageId)}/attachments?$select=${SELECT}`)
+  const get: GraphClient['get'] = (link) => client.getOnce(link)
+  return wholeList({ get }, `${messagePath(messageId)}/attachments?$select=${SELECT}`)
 }
 
 export async function fileNamed(client: GraphClient, messageId: string, id: string): Promise<GraphAttachment> {

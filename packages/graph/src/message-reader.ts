@@ -94,7 +94,7 @@ export class MessageReader {
 
   async #files(input: MessageInput, imageIds: string[], namedIds: ReadonlySet<string>): Promise<Partial<MessageInput>> {
     const { id } = input
-    const listed = await this.requests.answer(id, listFiles(this.#client, id), isRefusal)
+    const listed = await this.requests.answerUnlessRefused(id, listFiles(this.#client, id), isRefusal)
     if (!listed) return {}
     if (listed.some(isBeingChecked)) this.requests.givenUp.add(id)
     const images: InlineImage[] = []
@@ -118,7 +118,7 @@ export class MessageReader {
       if (error instanceof GraphError && !error.isTransient) return null
       throw error
     })
-    return this.requests.answer(messageId, content, isRefusal)
+    return this.requests.answerUnlessRefused(messageId, content, isRefusal)
   }
 }
 

@@ -38,6 +38,8 @@ export class Mirror {
       if (page.cursor) cursors.set(page.scope, page.cursor)
     }
     for (const id of this.#unread) await this.#recheckUnread(id)
+    const refused = pages.find(({ refusal }) => refusal)
+    if (refused) throw refused.refusal
     return pages
   }
 

@@ -2,7 +2,9 @@ import { setImmediate } from 'node:timers/promises'
 import { openStore } from '@tolvane/core/db/store.ts'
 import { Journal } from '@tolvane/core/journal.ts'
 import type { MailProvider, SyncPage } from '@tolvane/core/mail-source.ts'
+import { MailRechecks } from '@tolvane/core/repos/mail/mail-rechecks.ts'
 import { AccountRepo } from '@tolvane/core/repos/mailbox/accounts.ts'
+import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import { FakeClock } from '@tolvane/testkit/fake-clock.ts'
 import type { Fault } from '@tolvane/testkit/loopback-service.ts'
 import { madeUpMail } from '@tolvane/testkit/mail/made-up-mail.ts'
@@ -233,6 +235,25 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
       ),
     })
   })
+})
+
+test('a folder that is refused keeps neither the others from being whole nor doubtful mail waiting', async () => {
+  const connected = await connectedMailbox('microsoft')
+  const { db, accountId, service } = connected
+  const rechecks = new MailRechecks(db)
+  rechecks.add(accountId, ['gone'])
+  const places = new MailboxRepo(db)
+  const placeOf = (role: string) => places.locationByRole(accountId, role)
+  const refusedId = placeOf('archive')?.remoteId ?? ''
+  service.fault = ({ path }) => (path.includes(encodeURIComponent(refusedId)) ? { status: 500 } : null)
+  const { sync } = launch(connected)
+  expect(await sync.runOnce()).toBeNull()
+  expect(sync.status.lastError).toContain('error 500')
+  expect(rechecks.due(accountId, 1)).toEqual([])
+
+  const isWhole = (role: string) =>
+    places.wholeListReadAt(accountId, { locationId: placeOf(role)?.id ?? '', search: '' }) !== null
+  expect(['inbox', 'sentitems', 'archive'].map(isWhole)).toEqual([true, true, false])
 })
 
 test('a page that can not be stored leaves neither its mail nor its cursor, and those before it stay', async () => {

@@ -193,14 +193,19 @@ export class SyncService {
     const mirror = new MailMirror(db)
     const context = syncContext(db, account, (id) => mirror.holds(account.id, id))
     if (scopes[0]) this.#progress = { upserted: 0, folder: scopes[0].label }
+    const refusals = new Map<string, Error>()
     for await (const page of source.changes(scopes, context)) {
       await this.#discovery.knowPlacesOf(page.upserts, source, account.id)
       tally.add(await storePage(db, account.id, page), page)
       this.#progress = { upserted: tally.upserted, folder: page.label }
+      if (page.refusal) refusals.set(page.scope, page.refusal)
       if (this.#isStopped) return false
     }
-    if (source.cursorScope === 'folder') this.#markWhole(account, folders, startedAt)
+    const wholeFolders = folders.filter(({ id }) => !refusals.has(id))
+    if (source.cursorScope === 'folder') this.#markWhole(account, wholeFolders, startedAt)
     for await (const stored of recheckDue(db, source, context, startedAt)) tally.add(stored)
+    const [refusal] = refusals.values()
+    if (refusal) throw refusal
     return true
   }
 
