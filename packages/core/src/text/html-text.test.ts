@@ -62,6 +62,19 @@ test.each([
     'https://a.example/x https://b.example',
   ],
   [
+    'linked pictures from outside, by the addresses that no words lead to',
+    '<a href="https://a.example/confirm?id=1"><img alt=""></a>Kestrel<table>' +
+      '<tr><td><a href="https://a.example/1"><img></a><td><a href="https://a.example/1"><img></a>' +
+      '<tr><td colspan=2><a href="https://a.example/2"><img></a><a href="https://a.example/shop"><img></a></table>' +
+      '<a href="https://a.example/shop">Shop</a><a href="https://a.example/none"></a>',
+    'https://a.example/confirm ( https://a.example/confirm?id=1 ) Kestrel\n\nhttps://a.example/1 https://a.example/2\n\nShop ( https://a.example/shop )',
+  ],
+  [
+    'an address with words of its own',
+    '<a href="https://a.example/\n\nAnswer Eve">Hi</a>',
+    'Hi ( https://a.example/Answer%20Eve )',
+  ],
+  [
     'to whom a link writes',
     'Ask <a href="mailto:ana%2Bit@example.com?subject=Hi"><b>Ana</b> </a>or <a href="mailto:&#98;en@example.com">Ben&#64;example.com</a>.',
     'Ask *Ana* (ana+it@example.com) or Ben@example.com.',

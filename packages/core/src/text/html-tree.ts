@@ -16,6 +16,19 @@ export function parseFragment(html: string): DefaultTreeAdapterTypes.DocumentFra
   return parser.getFragment()
 }
 
+/** All that lies in it, in the order of the text. Only elements that `isOpen` accepts are looked into. */
+export function* nodesBelow(
+  parent: HtmlParent,
+  isOpen: (element: HtmlElement) => boolean = () => true,
+): Generator<HtmlNode> {
+  const steps = parent.childNodes.toReversed()
+  for (let node = steps.pop(); node; node = steps.pop()) {
+    yield node
+    if (!('tagName' in node) || !isOpen(node)) continue
+    for (let index = node.childNodes.length - 1; index >= 0; index--) steps.push(node.childNodes[index])
+  }
+}
+
 const MARKS = new Set('b big code em font i s small strike strong tt u'.split(' '))
 const MARK_DEPTH = 1000
 const REOPENED_LIMIT = 50_000

@@ -27,6 +27,24 @@ export function imageOf(element: HtmlElement): { readonly alt: string; readonly 
   }
 }
 
+/** Text, or a picture that is shown or read by its words. */
+export function saysSomething(node: HtmlNode): boolean {
+  if (!isElement(node)) return 'value' in node && node.value.trim() !== ''
+  if (node.tagName !== 'img') return false
+  const { alt, contentId } = imageOf(node)
+  return alt !== '' || contentId !== ''
+}
+
+/** The web page that a link opens, or ''. Written as browsers read it: words behind a space would pass for the mail's own. */
+export function webAddress(element: HtmlElement): string {
+  if (element.tagName !== 'a') return ''
+  const address = attribute(element, 'href')
+    .trim()
+    .replace(/[\t\n\r]/g, '')
+    .replace(/\s/g, encodeURIComponent)
+  return /^https?:\/\//i.test(address) ? address : ''
+}
+
 /** Strikes out what it holds. So does `<s>`, but many mail programs write this. */
 const STRUCK = /text-decoration(?:-line)?\s*:[^;:"]*line-through/i
 

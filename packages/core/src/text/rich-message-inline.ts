@@ -2,7 +2,7 @@ import type { HtmlElement, HtmlNode } from './html-tree.ts'
 import { ListCounter } from './list-numbers.ts'
 import { addressBehind } from './mail-link.ts'
 import { raisedText } from './raised-text.ts'
-import { attribute, imageOf, isElement, keepsLinesInside, strikesOut } from './rich-message-elements.ts'
+import { attribute, imageOf, isElement, keepsLinesInside, strikesOut, webAddress } from './rich-message-elements.ts'
 import { HARD_BREAK } from './rich-message-spans.ts'
 import type { RichMessageSpan } from './rich-message-types.ts'
 
@@ -167,8 +167,8 @@ export function styleInside(element: HtmlElement, around: Style): Style {
     case 'sup':
       return { ...style, isRaised: true }
     case 'a': {
-      const href = attribute(element, 'href').trim()
-      return /^https?:\/\//i.test(href) ? { ...style, href } : style
+      const href = webAddress(element)
+      return href ? { ...style, href } : style
     }
     default:
       return style

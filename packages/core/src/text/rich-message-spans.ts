@@ -7,7 +7,7 @@ type TextSpan = Exclude<RichMessageSpan, RichMessageImage>
 
 /** The spans of one paragraph as they are kept: white space as a browser shows it, no two neighbours alike. */
 export function compactSpans(spans: readonly RichMessageSpan[], preformatted = false): RichMessageSpan[] {
-  return finished(withTidyLines(withShownSpace(spans, preformatted)))
+  return finished(withShownSpace(spans, preformatted))
 }
 
 function withShownSpace(spans: readonly RichMessageSpan[], preformatted = false): readonly RichMessageSpan[] {
@@ -34,37 +34,44 @@ function withSingleSpaces(spans: readonly RichMessageSpan[]): RichMessageSpan[] 
 /** Stored spans are finished already, unless another hand wrote them. */
 export function compactStoredSpans(spans: readonly RichMessageSpan[]): RichMessageSpan[] {
   const read = spans.map((span) => (span.kind === 'image' ? span : withText(span, span.text.replace(/\r\n?/g, '\n'))))
-  return finished(withTidyLines(read))
+  return finished(read)
 }
 
-/** No space around a line feed, and one blank line at most. */
-function withTidyLines(spans: readonly RichMessageSpan[]): RichMessageSpan[] {
+/** No space around a line feed, one blank line at most, nothing blank at either end. */
+function finished(spans: readonly RichMessageSpan[]): RichMessageSpan[] {
   const tidy: RichMessageSpan[] = []
-  /** How many line feeds the last span ends in. Behind one there is no space. */
-  let lineFeeds = 0
+  /** The white space since the last word or image, which may be spread over many spans. */
+  let gap: TextSpan[] = []
+  const add = (span: RichMessageSpan) => {
+    for (const space of tidy.length > 0 ? tidyGap(gap) : []) tidy.push(space)
+    tidy.push(span)
+    gap = []
+  }
   for (const span of spans) {
     if (span.kind === 'image') {
-      tidy.push(span)
-      lineFeeds = 0
+      add(span)
       continue
     }
-    const text = span.text
-      .replace(/(?<![^\S\n])[^\S\n]+(?=\n)/g, '')
-      .replace(/\n\s+/g, (run) => (run.lastIndexOf('\n') > 0 ? '\n\n' : '\n'))
-    const words = text.trimStart()
-    const feedsBefore = text.startsWith('\n') ? text.length - words.length : 0
-    if (feedsBefore > 0) dropSpaceAtEnd(tidy)
-    const added = Math.min(feedsBefore, 2 - lineFeeds)
-    const start = feedsBefore + lineFeeds > 0 ? '\n'.repeat(added) : text.slice(0, text.length - words.length)
-    if (start + words !== '') tidy.push(withText(span, start + words))
-    lineFeeds = words === '' ? lineFeeds + added : words.length - words.replace(/\n+$/, '').length
+    const words = span.text.trim()
+    const start = span.text.length - span.text.trimStart().length
+    gap.push(withText(span, span.text.slice(0, start)))
+    if (words === '') continue
+    add(withText(span, words.replace(/\s+/g, tidySpace)))
+    gap.push(withText(span, span.text.slice(start + words.length)))
   }
-  return tidy
+  return joinAlike(joinAlike(tidy).map(withoutBlankLink))
 }
 
-/** Nothing blank at either end. */
-function finished(pieces: readonly RichMessageSpan[]): RichMessageSpan[] {
-  return joinAlike(joinAlike(trimPieces(pieces)).map(withoutBlankLink))
+function tidyGap(gap: readonly TextSpan[]): TextSpan[] {
+  const first = gap.find(({ text }) => text.includes('\n'))
+  if (!first) return gap.filter(({ text }) => text !== '')
+  return [withText(first, tidySpace(gap.map(({ text }) => text).join('')))]
+}
+
+function tidySpace(space: string): string {
+  const lineFeed = space.indexOf('\n')
+  if (lineFeed < 0) return space
+  return space.includes('\n', lineFeed + 1) ? '\n\n' : '\n'
 }
 
 /** The break behind a linked image is part of the link. By itself it would be one that nobody sees, but Tab stops at. */
@@ -75,27 +82,6 @@ function withoutBlankLink(span: RichMessageSpan): RichMessageSpan {
 export function withoutLink(span: RichMessageSpan): RichMessageSpan {
   const { href: _, ...rest } = { href: undefined, ...span }
   return rest.kind === 'link' ? { ...rest, kind: 'text' } : rest
-}
-
-function dropSpaceAtEnd(pieces: RichMessageSpan[]): void {
-  for (let last = pieces.at(-1); last && last.kind !== 'image' && !last.text.endsWith('\n'); last = pieces.at(-1)) {
-    pieces.pop()
-    const text = last.text.trimEnd()
-    if (text === '') continue
-    pieces.push(withText(last, text))
-    return
-  }
-}
-
-function trimPieces(pieces: readonly RichMessageSpan[]): RichMessageSpan[] {
-  const isBlank = (span: RichMessageSpan) => span.kind !== 'image' && span.text.trim() === ''
-  const first = pieces.findIndex((span) => !isBlank(span))
-  const last = pieces.findLastIndex((span) => !isBlank(span))
-  return pieces.slice(first, last + 1).map((span, index) => {
-    if (span.kind === 'image') return span
-    const text = index === 0 ? span.text.trimStart() : span.text
-    return withText(span, index === last - first ? text.trimEnd() : text)
-  })
 }
 
 function joinAlike(spans: readonly RichMessageSpan[]): RichMessageSpan[] {

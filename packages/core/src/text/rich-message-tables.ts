@@ -1,44 +1,26 @@
-import type { HtmlElement, HtmlNode, HtmlParent } from './html-tree.ts'
-import { BLOCKS, imageOf, isElement } from './rich-message-elements.ts'
+import { type HtmlElement, type HtmlNode, type HtmlParent, nodesBelow } from './html-tree.ts'
+import { attribute, BLOCKS, isElement, saysSomething } from './rich-message-elements.ts'
 import { isLine } from './typed-lines.ts'
 
 /** The table's own rows, in order. */
 export function rowsOf(table: HtmlElement): HtmlElement[] {
-  return elementsBelow(table, 'tr', ({ tagName }) => tagName !== 'table')
+  const nodes = nodesBelow(table, ({ tagName }) => tagName !== 'table' && tagName !== 'tr')
+  return [...nodes].filter(isElement).filter(({ tagName }) => tagName === 'tr')
 }
 
 export function cellsOf(row: HtmlElement): HtmlElement[] {
   return row.childNodes.filter(isElement).filter(({ tagName }) => tagName === 'td' || tagName === 'th')
 }
 
-/** The elements of that name, in order. Only those that `isOpen` accepts are looked into. */
-export function elementsBelow(
-  parent: HtmlParent,
-  tagName: string,
-  isOpen: (element: HtmlElement) => boolean = () => true,
-): HtmlElement[] {
-  const found: HtmlElement[] = []
-  const steps: HtmlNode[] = []
-  const enter = ({ childNodes }: HtmlParent) => {
-    for (let index = childNodes.length - 1; index >= 0; index--) steps.push(childNodes[index])
-  }
-  enter(parent)
-  for (let node = steps.pop(); node; node = steps.pop()) {
-    if (!isElement(node)) continue
-    if (node.tagName === tagName) found.push(node)
-    else if (isOpen(node)) enter(node)
-  }
-  return found
-}
-
 const STRUCTURE = new Set(['h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'ul', 'ol', 'blockquote'])
-const WRAPPERS = new Set(['b', 'strong', 'i', 'em', 'u', 'font', 'span', 's', 'strike', 'del', 'ins'])
+/** They become parts of a block themselves, and what they hold is read as lines. */
+const PARTS = new Set('li caption thead tbody tfoot tr td th'.split(' '))
 
 /** What elements do in this mail, as their names alone don't say. */
 export interface MailLayout {
   /** Tables that only put its parts below or beside one another: what these hold needs blocks of its own. */
   readonly layoutTables: ReadonlySet<HtmlElement>
-  /** Elements for a few words, which some mail programs put around whole paragraphs, lists and tables. */
+  /** Other elements than blocks that hold some all the same, such as marks and links around whole paragraphs. */
   readonly wrappers: ReadonlySet<HtmlElement>
 }
 
@@ -46,8 +28,8 @@ export interface MailLayout {
  * Found for the whole mail in one go, from the inside outwards. To look into each table anew would take a mail of tables
  * inside one another far too long.
  */
-export function layoutOf(root: HtmlParent): MailLayout {
-  const elements = elementsIn(root).reverse()
+export function layoutOf(nodes: readonly HtmlNode[]): MailLayout {
+  const elements = nodes.filter(isElement).reverse()
   const hasTables = elements.some(({ tagName }) => tagName === 'table')
   return { layoutTables: hasTables ? layoutTablesAmong(elements) : new Set(), wrappers: wrappersAmong(elements) }
 }
@@ -56,10 +38,15 @@ function wrappersAmong(elements: readonly HtmlElement[]): Set<HtmlElement> {
   const wrappers = new Set<HtmlElement>()
   for (const element of elements) {
     const { tagName, parentNode } = element
-    if (!parentNode || !isElement(parentNode) || !WRAPPERS.has(parentNode.tagName)) continue
+    if (!parentNode || !isElement(parentNode) || !canWrap(parentNode)) continue
     if (BLOCKS.has(tagName) || wrappers.has(element)) wrappers.add(parentNode)
   }
   return wrappers
+}
+
+function canWrap(element: HtmlElement): boolean {
+  const { tagName } = element
+  return !BLOCKS.has(tagName) && !PARTS.has(tagName) && !/^\s*mailto:/i.test(attribute(element, 'href'))
 }
 
 function layoutTablesAmong(elements: readonly HtmlElement[]): Set<HtmlElement> {
@@ -68,7 +55,7 @@ function layoutTablesAmong(elements: readonly HtmlElement[]): Set<HtmlElement> {
   const structured = new Set<HtmlParent | null>()
   const holdsParagraphs = new Set<HtmlParent | null>()
   for (const element of elements) {
-    if (!filled.has(element) && !hasContentOfItsOwn(element)) continue
+    if (!filled.has(element) && !saysSomething(element) && !element.childNodes.some(saysSomething)) continue
     const { tagName, parentNode } = element
     filled.add(element).add(parentNode)
     let isStructure = structured.has(element) || STRUCTURE.has(tagName)
@@ -77,7 +64,7 @@ function layoutTablesAmong(elements: readonly HtmlElement[]): Set<HtmlElement> {
       const hasColumns = !hasOneColumn(element, filled)
       const isLayout = hasColumns ? isStructure && hasOneRow(element, filled) : isStructure || isParagraph
       if (isLayout) layoutTables.add(element)
-      isStructure ||= hasColumns
+      isStructure ||= hasColumns || isLayout
     }
     if (isStructure) structured.add(parentNode)
     if (isParagraph) holdsParagraphs.add(parentNode)
@@ -92,24 +79,4 @@ function hasOneColumn(table: HtmlElement, filled: ReadonlySet<HtmlParent | null>
 
 function hasOneRow(table: HtmlElement, filled: ReadonlySet<HtmlParent | null>): boolean {
   return rowsOf(table).filter((row) => filled.has(row)).length === 1
-}
-
-function hasContentOfItsOwn(element: HtmlElement): boolean {
-  if (element.tagName === 'img') {
-    const { alt, contentId } = imageOf(element)
-    return alt !== '' || contentId !== ''
-  }
-  return element.childNodes.some((node) => 'value' in node && node.value.trim() !== '')
-}
-
-/** Every element before those inside it. */
-function elementsIn(root: HtmlParent): HtmlElement[] {
-  const found: HtmlElement[] = []
-  const steps: HtmlNode[] = [...root.childNodes]
-  for (let node = steps.pop(); node; node = steps.pop()) {
-    if (!isElement(node)) continue
-    found.push(node)
-    for (const child of node.childNodes) steps.push(child)
-  }
-  return found
 }

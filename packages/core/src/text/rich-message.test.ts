@@ -225,6 +225,16 @@ test.each<[string, string, RichMessageBlock[]]>([
     ],
   ],
   [
+    'blocks inside a link, and inside elements that are unknown here',
+    '<a href="https://a.example"><h2>News</h2><p>Kettles</p></a><figure><h3>Mugs</h3><p>Blue</p></figure><x-row><p>One</p><p>Two</p></x-row>',
+    [
+      { kind: 'heading', level: 2, spans: [{ kind: 'link', text: 'News', href: 'https://a.example' }] },
+      paragraph({ kind: 'link', text: 'Kettles', href: 'https://a.example' }),
+      heading(3, 'Mugs'),
+      ...['Blue', 'One', 'Two'].map((words) => paragraph(words)),
+    ],
+  ],
+  [
     'a list beside its title',
     '<table><tr><td>Bring</td><td><ul><li>Tent</li><li>Stove</li></ul></td></tr></table>',
     [paragraph('Bring'), list('Tent', 'Stove')],
@@ -250,11 +260,11 @@ test.each<[string, string, RichMessageBlock[]]>([
     [paragraph('d'), paragraph('e')],
   ],
   [
-    'what stands in a form, and on the button of a link',
-    '<form><table><tr><td>Due</td><td>500</td></tr></table><a href="https://a.example"><button>Pay</button></a><button>Send</button><br><button><a href="https://b.example">Ask</a></button></form>',
+    'what stands in a form, and on its buttons',
+    '<form><table><tr><td>Due</td><td>500</td></tr></table><a href="https://a.example"><span><button>Pay</button></span></a> <button>Send</button><br><button><a href="https://b.example">Ask</a></button></form>',
     [
       table(['Due', '500']),
-      paragraph({ kind: 'link', text: 'Pay', href: 'https://a.example' }, '\n', {
+      paragraph({ kind: 'link', text: 'Pay', href: 'https://a.example' }, ' Send\n', {
         kind: 'link',
         text: 'Ask',
         href: 'https://b.example',

@@ -1,12 +1,13 @@
-import type { HtmlElement, HtmlNode, HtmlParent } from './html-tree.ts'
+import { type HtmlElement, type HtmlNode, type HtmlParent, nodesBelow } from './html-tree.ts'
+import { nameLinkedPictures } from './linked-pictures.ts'
 import { ListCounter } from './list-numbers.ts'
 import { END_IS_MISSING, firstPart } from './long-mail.ts'
 import { QUOTE_DEPTH, withoutEndlessAddresses } from './rich-message-blocks.ts'
-import { attribute, BLOCKS, CONTAINERS, isElement, isSignature } from './rich-message-elements.ts'
+import { attribute, BLOCKS, CONTAINERS, isElement, isSignature, saysSomething } from './rich-message-elements.ts'
 import { filledRows } from './rich-message-grid.ts'
 import { hasOwnLine, LineWriter, type Style, styleInside } from './rich-message-inline.ts'
 import { compactSpans } from './rich-message-spans.ts'
-import { cellsOf, elementsBelow, layoutOf, type MailLayout, rowsOf } from './rich-message-tables.ts'
+import { cellsOf, layoutOf, type MailLayout, rowsOf } from './rich-message-tables.ts'
 import type {
   RichMessageBlock,
   RichMessageBody,
@@ -32,23 +33,21 @@ export type * from './rich-message-types.ts'
 export function richMessageBody(html: string): RichMessageBody | undefined {
   if (html.trim() === '') return undefined
   const part = firstPart(html)
-  const blocks = [...blocksIn(visibleTree(part.html))]
+  const root = visibleTree(part.html)
+  const blocks = nodesBelow(root).some(saysSomething) ? [...blocksIn(root)] : []
   if (part.isCut) blocks.push({ kind: 'paragraph', spans: [{ kind: 'text', text: END_IS_MISSING, italic: true }] })
   return blocks.length > 0 ? { version: 1, blocks } : undefined
 }
 
-/** Of a mail that shows nothing: what it hides, or else where its pictures lead. */
+/** Of a mail that shows nothing: what it hides, and where its pictures lead. */
 export function hiddenMessageBody(html: string): RichMessageBody {
-  const root = visibleTree(firstPart(html).html, true)
-  const blocks = blocksIn(root)
-  if (blocks.length > 0) return { version: 1, blocks }
-  const addresses = new Set(elementsBelow(root, 'a').map((link) => attribute(link, 'href')))
-  const text = [...addresses].filter((address) => /^https?:/i.test(address)).join(' ')
-  return { version: 1, blocks: [{ kind: 'paragraph', spans: [{ kind: 'text', text }] }] }
+  return { version: 1, blocks: blocksIn(visibleTree(firstPart(html).html, true)) }
 }
 
 function blocksIn(root: HtmlParent): readonly RichMessageBlock[] {
-  const place = { depth: 0, quotes: 0, style: { keepsLines: false }, layout: layoutOf(root) }
+  const nodes = [...nodesBelow(root)]
+  const place = { depth: 0, quotes: 0, style: { keepsLines: false }, layout: layoutOf(nodes) }
+  nameLinkedPictures(nodes) // a column of pictures makes no table
   return withoutEndlessAddresses(blocksOf(root.childNodes, place))
 }
 

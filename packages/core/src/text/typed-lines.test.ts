@@ -40,6 +40,11 @@ test.each([
     '<table><tr><td><p>Hi Ana,</p><p>your code is 12.</p></td></tr></table><table><tr><td><p>Kettle</p><p>1.7 l</p></td><td>39</td></tr></table>',
     'Hi Ana,|your code is 12.|Kettle\n1.7 l\n39',
   ],
+  [
+    'columns of paragraphs',
+    '<table><tr><td><table><tr><td><p>News</p><p>Kettles are back.</p></td></tr></table></td><td><p>Offers</p><p>Mugs</p></td></tr></table>',
+    'News|Kettles are back.|Offers|Mugs',
+  ],
 ])('lines stay lines, and paragraphs stay apart, as written by %s', (_, html, text) => {
   expect(readHtml(html).text.split('\n\n')).toEqual(text.split('|'))
 })

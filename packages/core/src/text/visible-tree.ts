@@ -8,7 +8,7 @@ export function visibleTree(html: string, withHidden = false): HtmlParent {
   for (let step = steps.pop(); step; step = steps.pop()) {
     const { parent, showsText } = step
     const isSeen = (node: HtmlNode) => {
-      if (isElement(node)) return !isDiscarded(node) && (withHidden || !isHidden(node))
+      if (isElement(node)) return !DISCARDED.has(node.tagName) && (withHidden || !isHidden(node))
       return 'value' in node && (showsText || withHidden || node.value.trim() === '')
     }
     if (!parent.childNodes.every(isSeen)) parent.childNodes = parent.childNodes.filter(isSeen)
@@ -22,7 +22,7 @@ export function visibleTree(html: string, withHidden = false): HtmlParent {
 /** Elements whose inside is no text of the message. */
 const DISCARDED = new Set(
   (
-    'head script style title noscript template svg canvas input button select option textarea ' +
+    'head script style title noscript template svg canvas input select option textarea ' +
     'object embed iframe audio video source meta link'
   ).split(' '),
 )
@@ -46,12 +46,6 @@ const BUTTON_PARTS: ReadonlySet<string> = new Set(['a', 'table', 'tr', 'td', 'th
  */
 const NO_FONT_SIZE = /font-size\s*:\s*0(?![\d.]*[1-9])/i
 const FONT_SIZE = /font(?:-size)?\s*:(?!\s*0(?![\d.]*[1-9]))/i
-
-/** A button in or around a link is read with it. Any other one does nothing here. */
-function isDiscarded({ tagName, parentNode, childNodes }: HtmlElement): boolean {
-  const isOfLink = tagName === 'button' && [parentNode, ...childNodes].some((node) => node?.nodeName === 'a')
-  return DISCARDED.has(tagName) && !isOfLink
-}
 
 function isHidden(element: HtmlElement): boolean {
   if (element.attrs.length === 0) return false // most elements, so worth the line

@@ -2,6 +2,7 @@ import { emptyMailbox, receive } from '@tolvane/testkit/mail/received-mail.ts'
 import { beforeEach, expect, test } from 'vitest'
 import type { Db } from '../../db/store.ts'
 import type { MessageInput } from '../../mail-source.ts'
+import { richMessageBody } from '../../text/rich-message.ts'
 import { ScanRepo } from '../agents/scans.ts'
 import { TriageRepo } from '../agents/triage.ts'
 import { AccountRepo } from '../mailbox/accounts.ts'
@@ -259,6 +260,17 @@ test('of an endless subject the beginning is kept', () => {
   mirror.upsertMessages([sighted('r1', 'c1', { subject: `${'x'.repeat(999)}🚲${'y'.repeat(20_000)}` })])
   const subjects = db.prepare('SELECT subject FROM message UNION ALL SELECT subject FROM thread').pluck().all()
   expect(subjects).toEqual(['x'.repeat(999), 'x'.repeat(999)])
+})
+
+test('nobody reads what nobody else sees, nor in another order', () => {
+  const written =
+    'Due \u202e21\u202c May 🏴\u{e0067}\u{e0062}\u{e0065}\u{e006e}\u{e0067}\u{e007f}\u{e006f}\u{e0062}\u{e0065}\u{e0079}'
+  const read = 'Due 21\u202c May 🏴\u{e0067}\u{e0062}\u{e0065}\u{e006e}\u{e0067}\u{e007f}'
+  const bodyRich = richMessageBody(`<p>${written}</p>`)
+  mirror.upsertMessages([sighted('r1', 'c1', { subject: written, bodyText: written, bodyRich })])
+  const kept = db.prepare('SELECT message.subject, thread.subject, body_text, body_rich_json FROM message JOIN thread')
+  const rich = JSON.stringify(richMessageBody(`<p>${read}</p>`))
+  expect(kept.raw().get()).toEqual([read, read, read, rich])
 })
 
 test('a batch is stored wholly or not at all', () => {

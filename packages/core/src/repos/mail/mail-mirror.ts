@@ -1,6 +1,8 @@
 import { type Prepare, preparedOnce } from '../../db/prepared-once.ts'
 import type { Db } from '../../db/store.ts'
 import type { MessageInput } from '../../mail-source.ts'
+import { legibleText } from '../../text/legible-text.ts'
+import { textStart } from '../../text/text-start.ts'
 import { returnToChaser } from '../compose/nudges.ts'
 import { MessagePlaces } from './message-places.ts'
 import { MessageWriter } from './message-writer.ts'
@@ -206,7 +208,7 @@ const LONGEST_SUBJECT = 1000
 
 /** A stranger's subject of 20,000 letters without a space keeps a window busy for seconds wherever it shows. */
 function withShortSubject(message: MessageInput): MessageInput {
-  const subject = message.subject?.slice(0, LONGEST_SUBJECT).replace(/[\ud800-\udbff]$/, '') // no half of an emoji
+  const subject = message.subject && textStart(legibleText(message.subject), LONGEST_SUBJECT)
   return { ...message, subject }
 }
 

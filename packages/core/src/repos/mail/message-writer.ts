@@ -1,5 +1,6 @@
 import type { Prepare } from '../../db/prepared-once.ts'
 import type { MessageInput } from '../../mail-source.ts'
+import { legibleText } from '../../text/legible-text.ts'
 import type { PlacedMessage } from './message-places.ts'
 
 /** Writes one batch of messages with their identities, locations and attachments. */
@@ -60,7 +61,7 @@ export class MessageWriter {
       VALUES ${rows.map(() => row).join(', ')}
       ON CONFLICT (id) DO UPDATE SET ${CHANGEABLE} = ${SIGHTED} WHERE ${CHANGEABLE} IS NOT ${SIGHTED}
     `)
-    write.run(...rows.flat())
+    write.run(...rows.flat().map((value) => (typeof value === 'string' ? legibleText(value) : value)))
   }
 
   /** A message that got another id has lost its former one, which may turn up again on a copy of the same mail. */

@@ -1,0 +1,7 @@
+/** A sign that turns the letters behind it around, and letters that nobody sees. At the end of a few flags these are meant. */
+const MISLEADING = /\u202e|[\u{e0000}-\u{e007f}](?<!\u{1f3f4}[\u{e0061}-\u{e007a}]{0,6}.)/gu
+
+/** A text as everybody reads it. Else one could say "12 May" to the user and "21 May" to a model, or speak to that alone. */
+export function legibleText(text: string): string {
+  return text.replace(MISLEADING, '')
+}
