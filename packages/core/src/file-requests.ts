@@ -26,7 +26,8 @@ export class FileRequests {
     try {
       return await request
     } catch (error) {
-      if (!isUnanswered(error)) throw error
+      const isForRate = (error as Partial<ProviderRefusal> | null)?.isRateLimit === true // that says nothing of the mail
+      if (!isUnanswered(error) || isForRate) throw error
       if (!this.#unanswered.has(messageId)) {
         this.#unanswered.add(messageId)
         throw error

@@ -1,10 +1,8 @@
-import type { MessageInput } from '@tolvane/core/mail-source.ts'
-
 /** How far a mailbox was read. */
 export interface Place {
   /** Everything up to this entry of the mailbox's history is known. */
   readonly historyId: string
-  /** When the newest mail came before which nothing is missing, by Gmail's clock. */
+  /** When nothing was missing, by this machine's clock. Older versions didn't write it down. */
   readonly knownUntil?: string
   /** What has been listed and is still to be read, in that order. */
   readonly waiting: readonly string[]
@@ -27,12 +25,4 @@ export function readPlace(cursor: string | undefined): Place | null {
 /** Only what happens from now on is still to be read. */
 export function isCurrent({ waiting, toList }: Place): boolean {
   return waiting.length === 0 && toList === undefined
-}
-
-/** How far all is known with this mail. While older mail is still to come, that is no further than before. */
-export function knownWith(place: Place, mail: readonly MessageInput[]): string | undefined {
-  if (place.knownUntil && !isCurrent(place)) return place.knownUntil
-  const now = new Date().toISOString() // other programs can put mail of any date into a mailbox
-  const dates = mail.map(({ receivedAt }) => receivedAt).filter((date) => date <= now)
-  return [place.knownUntil ?? '', ...dates].sort().at(-1) || undefined
 }

@@ -1,7 +1,10 @@
 import { NotSentError, NotSignedInError } from '@tolvane/core/mail-errors.ts'
+import { inBackground } from '@tolvane/core/request-gate.ts'
+import { FakeClock } from '@tolvane/testkit/fake-clock.ts'
 import { scriptedService } from '@tolvane/testkit/scripted-service.ts'
 import { expect, test } from 'vitest'
 import { GMAIL_BASE, GmailClient } from './gmail-client.ts'
+import { costOf, gmailGate } from './request-costs.ts'
 
 function clientOf(answers: Response[], token = async () => 'token') {
   const service = scriptedService(answers)
@@ -95,4 +98,14 @@ test('many messages are fetched four at a time, without those that are gone', as
   expect(messages.map(({ id }) => id).sort()).toEqual(ids.filter((id) => id !== '0' && id !== '5'))
   expect(told).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10])
   expect(most).toBe(4)
+})
+
+test('a conversation is archived at once, also while a sync takes all that Gmail allows', async () => {
+  const gate = gmailGate(new FakeClock()) // no time passes
+  const pass = (method: string, path: string) => gate.pass(costOf(method, path), async () => 'passed')
+  await inBackground(() => Promise.all(Array.from({ length: 45 }, () => pass('GET', '/messages/1'))))
+  void inBackground(() => pass('GET', '/messages/1')) // has to wait
+  expect(await pass('GET', '/threads/1')).toBe('passed')
+  expect(await pass('POST', '/messages/batchModify')).toBe('passed')
+  expect(await pass('GET', '/threads/1')).toBe('passed')
 })

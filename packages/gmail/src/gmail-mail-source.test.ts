@@ -194,6 +194,13 @@ test('a conversation that is always refused keeps none of the others on its page
   expect([messages.map(({ id }) => id), unread]).toEqual([[ids[2], ids[0]], [ids[1]]])
 })
 
+test('a page is refused as a whole, however often Gmail has no time for its conversations', async () => {
+  const { gmail, mailbox, source, context } = await connectedSource()
+  mailbox.add({})
+  gmail.fault = ({ path }) => (path.startsWith('/threads') ? { status: 429, code: 'rateLimitExceeded' } : null)
+  for (const _ of [1, 2]) await expect(source.browsePage(everything, context)).rejects.toThrow('Gmail 429 on')
+})
+
 test('a page that brings nothing new costs one request', async () => {
   const { gmail, mailbox, source, context } = await connectedSource()
   const ids = [1, 2].map((day) => mailbox.add({ receivedAt: `2026-03-0${day}T09:00:00Z` }))

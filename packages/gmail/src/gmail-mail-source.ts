@@ -1,3 +1,4 @@
+import { systemClock } from '@tolvane/core/clock.ts'
 import { NoAnswerError } from '@tolvane/core/mail-errors.ts'
 import type {
   BrowsePageRequest,
@@ -28,7 +29,7 @@ import { contentNamed } from './part-content.ts'
 import { primarySignatureHtml } from './send-as.ts'
 import { findSentAttempt, send } from './sending.ts'
 
-export interface GmailMailSourceOptions extends Partial<Pick<Feed, 'firstSyncLimit' | 'onProgress'>> {
+export interface GmailMailSourceOptions extends Partial<Pick<Feed, 'clock' | 'firstSyncLimit' | 'onProgress'>> {
   /** Whether the grant allows it right now. */
   readonly canSend: () => Promise<boolean>
   readonly canModify?: () => Promise<boolean>
@@ -44,13 +45,10 @@ export class GmailMailSource implements MailSource {
   readonly #canSend: () => Promise<boolean>
   readonly #canModify: () => Promise<boolean>
 
-  constructor(
-    client: GmailClient,
-    { canSend, canModify = async () => false, firstSyncLimit = 2000, onProgress }: GmailMailSourceOptions,
-  ) {
+  constructor(client: GmailClient, { canSend, canModify = async () => false, ...feed }: GmailMailSourceOptions) {
     this.#client = client
     this.#reader = new MessageReader(client)
-    this.#feed = { client, reader: this.#reader, firstSyncLimit, onProgress }
+    this.#feed = { clock: systemClock, firstSyncLimit: 2000, ...feed, client, reader: this.#reader }
     this.#canSend = canSend
     this.#canModify = canModify
   }

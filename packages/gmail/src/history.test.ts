@@ -1,3 +1,4 @@
+import type { Clock } from '@tolvane/core/clock.ts'
 import { NotSignedInError } from '@tolvane/core/mail-errors.ts'
 import { inBackground } from '@tolvane/core/request-gate.ts'
 import { connectedSource } from '@tolvane/testkit/gmail/connected-source.ts'
@@ -27,6 +28,8 @@ function stateOf(mailbox: FakeMailbox, held: ReadonlySet<string> = new Set()) {
   })
   return messages.sort()
 }
+
+const days = (clock: Clock, count: number) => new Promise<void>((resume) => clock.after(count * 86_400_000, resume))
 
 const readsOf = ({ requests }: { requests: readonly { path: string }[] }) =>
   requests.filter(({ path }) => path.startsWith('/messages/')).map(({ path }) => path.split('?')[0])
@@ -165,6 +168,8 @@ test('what happens elsewhere arrives', async () => {
   mailbox.label(starred.id, { add: ['STARRED'] })
   mailbox.label(deleted.id, { add: ['TRASH'] })
   mailbox.label(old, { add: [claims] })
+  const regretted = mailbox.add({ folder: 'sentitems' })
+  mailbox.label(regretted, { add: ['TRASH'] })
   mailbox.remove(mailbox.add({ subject: 'Gone at once' }))
   mailbox.add({ subject: 'New' })
   mailbox.add({ subject: 'New, but not in the Inbox', folder: 'archive' })
@@ -175,7 +180,7 @@ test('what happens elsewhere arrives', async () => {
   expect(mirror.messages.get(starred.id)?.locationIds).toContain('STARRED')
   expect(page.removed.map(({ id }) => id)).not.toContain(archived.id)
 
-  mailbox.label(deleted.id, { remove: ['TRASH'] })
+  for (const id of [deleted.id, regretted]) mailbox.label(id, { remove: ['TRASH'] })
   mailbox.move(trashed.id, 'archive')
   mailbox.markRead(archived.id)
   mailbox.label(filed.id, { remove: [claims] })
@@ -232,42 +237,62 @@ test('a forgotten history lists the mailbox again, and tells what left from what
   expect((await mirror.sync(MAILBOX))[0].wasFullResync).toBe(false)
 })
 
-test.each([
-  ['remembers', false],
-  ['has forgotten', true],
-])('after days away all answers come, wherever they were filed, when Gmail %s the history', async (_, isForgotten) => {
-  const { gmail, mailbox, mirror } = await syncedMailbox(0)
+test.each<[string, { newsletters?: number; isForgotten?: boolean; isOldCursor?: boolean }]>([
+  ['remembers the history', {}],
+  ['remembers a long history', { newsletters: 120 }],
+  ['has forgotten the history', { isForgotten: true }],
+  ['has forgotten the history of an older version’s cursor', { isForgotten: true, isOldCursor: true }],
+])('after days away all answers come, wherever they were filed, when Gmail %s', async (_, away) => {
+  const { newsletters = 0, isForgotten, isOldCursor } = away
+  const { gmail, mailbox, mirror, clock } = await syncedMailbox(0)
   const { id: projects } = mailbox.addFolder('Projects')
-  const add = (day: string, conversationId: string, folder: string) =>
-    mailbox.add({ id: `${conversationId}, ${day}`, conversationId, folder, receivedAt: `${day}T09:00:00Z` })
-  add('2024-05-01', 'hall', projects)
-  add('2024-05-02', 'hall', 'inbox')
-  await mirror.sync(MAILBOX)
-  add('2099-05-02', 'copied here with a wrong date', 'inbox')
+  const add = (conversationId: string, number: number, folder: string) =>
+    mailbox.add({ id: `${conversationId} ${number}`, conversationId, folder })
+  add('hall', 1, projects)
+  await days(clock, 40)
+  add('hall', 2, 'inbox')
   await mirror.sync(MAILBOX)
 
-  add('2024-05-04', 'hall', projects)
-  add('2024-05-05', 'hall', 'sentitems')
-  add('2024-05-04', 'answered by phone', 'archive')
-  add('2024-05-05', 'answered by phone', 'sentitems')
-  add('2024-05-04', 'new', 'inbox')
-  add('2024-05-05', 'new', projects)
-  add('2024-05-04', 'newsletter', projects)
-  add('2024-05-06', 'hall', 'drafts')
-  add('2024-05-07', 'hall', 'junkemail')
-  add('2024-05-08', 'hall', 'deleteditems')
+  await days(clock, 5)
+  add('hall', 3, projects)
+  add('answered by phone', 1, 'archive')
+  add('newsletter', 1, projects)
+  await days(clock, 5)
+  add('new', 1, 'inbox')
+  for (let n = 0; n < newsletters; n++) mailbox.add({ folder: projects })
+  add('hall', 4, 'sentitems')
+  add('answered by phone', 2, 'sentitems')
+  add('new', 2, projects)
+  for (const folder of ['drafts', 'junkemail', 'deleteditems']) mailbox.add({ conversationId: 'hall', folder })
   if (isForgotten) gmail.expireCursors()
+  if (isOldCursor) mirror.cursors.set(MAILBOX, JSON.parse(mirror.cursors.get(MAILBOX) ?? '').historyId)
   await mirror.sync(MAILBOX)
-  expect([...mirror.messages.keys()].sort()).toEqual([
-    'answered by phone, 2024-05-04',
-    'answered by phone, 2024-05-05',
-    'copied here with a wrong date, 2099-05-02',
-    'hall, 2024-05-02',
-    'hall, 2024-05-04',
-    'hall, 2024-05-05',
-    'new, 2024-05-04',
-    'new, 2024-05-05',
-  ])
+  const answers = ['hall 2', 'hall 3', 'hall 4', 'answered by phone 1', 'answered by phone 2', 'new 1', 'new 2']
+  expect([...mirror.messages.keys()].sort()).toEqual(answers.sort())
+})
+
+test('a first sync that goes on after days brings the answers that were filed meanwhile', async () => {
+  const { gmail, mailbox, mirror, clock } = await syncedMailbox(1)
+  const [{ threadId }] = mailbox.in('inbox')
+  gmail.fault = ({ path }) => (path.startsWith('/messages') ? 'no answer' : null)
+  await expect(mirror.sync(MAILBOX)).rejects.toThrow('fetch failed')
+  gmail.fault = () => null
+  mailbox.add({ id: 'answer', conversationId: threadId, folder: 'archive' })
+  await days(clock, 5)
+  mailbox.add({})
+  await mirror.sync(MAILBOX)
+  expect(mirror.messages.has('answer')).toBe(true)
+})
+
+test('old mail that is taken out of the Inbox is not read', async () => {
+  const { gmail, mailbox, mirror, clock } = await syncedMailbox(0, { firstSyncLimit: 1 })
+  const ids = [1, 2, 3].map(() => mailbox.add({ conversationId: 'hall' }))
+  await days(clock, 2)
+  await mirror.sync(MAILBOX)
+  gmail.requests.length = 0
+  for (const id of ids) mailbox.move(id, 'archive')
+  await mirror.sync(MAILBOX)
+  expect(readsOf(gmail)).toEqual([`/messages/${ids[2]}`])
 })
 
 test('what is filed while a first sync reads comes once its conversation is known', async () => {

@@ -1,9 +1,9 @@
 import { NotSignedInError } from '@tolvane/core/mail-errors.ts'
 import { ACCOUNT_SCOPE, type SyncContext, type SyncPage, type SyncScope } from '@tolvane/core/mail-source.ts'
-import { isCurrent, knownWith, type Place, readPlace, writtenPlace } from './cursor.ts'
+import { isCurrent, type Place, readPlace, writtenPlace } from './cursor.ts'
 import { GmailError } from './gmail-error.ts'
 import type { GmailHistoryPage, GmailHistoryRecord, GmailMessage } from './gmail-records.ts'
-import { FOLDERS } from './labels.ts'
+import { DISCARDED, FOLDERS } from './labels.ts'
 import { type Feed, isOfKnownConversation, Listing, type Page } from './listing.ts'
 import { folderOf, isDiscarded, isDraft } from './message-reader.ts'
 
@@ -53,6 +53,7 @@ class Pass {
 
   /** Gives null when Gmail no longer remembers that far back, which it does for a week or for mere hours. */
   async *#news(before: Place): AsyncGenerator<SyncPage, Place | null> {
+    const askedAt = this.#feed.clock.now().toISOString()
     let place = before
     let answer: GmailHistoryPage | undefined
     do {
@@ -63,8 +64,8 @@ class Pass {
       const { history = [], nextPageToken } = answer
       const historyId = history.at(-1)?.id ?? (nextPageToken ? undefined : answer.historyId) ?? place.historyId
       const news = await this.#changesOf(history)
-      const toList = place.toList ?? (nextPageToken ? 'filed mail' : undefined)
-      place = { ...place, historyId, knownUntil: knownWith(place, news.upserts), toList }
+      place = { ...place, historyId, toList: place.toList ?? (nextPageToken ? 'filed mail' : undefined) }
+      if (isCurrent(place)) place = { ...place, knownUntil: askedAt }
       yield this.#page({ ...news, place })
     } while (answer.nextPageToken)
     return place
@@ -92,11 +93,12 @@ class Pass {
   /** From here on nothing is missed, whatever becomes of the listing that follows. */
   async *#newStart(before: Place | null): AsyncGenerator<SyncPage, Place> {
     if (before) yield this.#page({ place: { ...before, toList: 'all anew' } }) // or nobody would know of it if this fails
+    const askedAt = this.#feed.clock.now().toISOString()
     const profile = await this.#feed.client.get<{ historyId?: string }>('/profile')
     if (!profile?.historyId) throw new Error('Gmail did not say how far the mailbox is.')
     const { historyId } = profile
-    const toList = before ? 'all anew' : 'all'
-    const place: Place = { historyId, knownUntil: before?.knownUntil, waiting: [], read: 0, toList }
+    const { knownUntil } = before ?? { knownUntil: askedAt }
+    const place: Place = { historyId, knownUntil, waiting: [], read: 0, toList: before ? 'all anew' : 'all' }
     yield this.#page({ place })
     return place
   }
@@ -118,8 +120,12 @@ function touchedMail(
   const deleted: string[] = []
   for (const { messagesAdded = [], messagesDeleted = [], labelsAdded = [], labelsRemoved = [] } of records) {
     for (const { message } of messagesAdded) touched.add(message.id)
-    for (const { message, labelIds } of [...labelsAdded, ...labelsRemoved]) {
-      if (labelIds.some((id) => watched.includes(id)) || isMirrored(message.id)) touched.add(message.id)
+    for (const { message, labelIds } of labelsAdded) {
+      if (isMirrored(message.id) || labelIds.some((id) => watched.includes(id))) touched.add(message.id)
+    }
+    // Old mail that leaves the Inbox is no news, but what comes back from the Trash may be.
+    for (const { message, labelIds } of labelsRemoved) {
+      if (isMirrored(message.id) || labelIds.some((id) => DISCARDED.includes(id))) touched.add(message.id)
     }
     for (const { message } of messagesDeleted) deleted.push(message.id)
   }

@@ -1,5 +1,6 @@
+import type { Clock } from '@tolvane/core/clock.ts'
 import type { FolderSnapshot, SyncContext, SyncPage } from '@tolvane/core/mail-source.ts'
-import { knownWith, type Place } from './cursor.ts'
+import type { Place } from './cursor.ts'
 import type { GmailClient } from './gmail-client.ts'
 import type { GmailMessage, GmailMessageList } from './gmail-records.ts'
 import { isDiscarded, type MessageReader } from './message-reader.ts'
@@ -7,6 +8,7 @@ import { isDiscarded, type MessageReader } from './message-reader.ts'
 export interface Feed {
   readonly client: GmailClient
   readonly reader: MessageReader
+  readonly clock: Clock
   /** The most messages of each label that a first sync reads. */
   readonly firstSyncLimit: number
   /** Told after each message of a first sync. */
@@ -19,8 +21,9 @@ export type Page = Partial<SyncPage> & { readonly place: Place }
 /** Few enough to be read in some seconds, since nobody sees them before. */
 const FIRST_SYNC_PAGE = 50
 const MAX_LIST_PAGE = 500
-/** Gmail dates a mail when it takes it, and may look at it for a while before it delivers it. */
-const LONGEST_DELIVERY_MS = 60 * 60 * 1000
+const DAY_MS = 24 * 60 * 60 * 1000
+/** For the cursor of an older version, which doesn't tell. */
+const LONGEST_ABSENCE_MS = 30 * DAY_MS
 
 /**
  * What the history can't tell, since the mailbox is new to us or Gmail has forgotten it: the newest mail of the watched
@@ -54,7 +57,7 @@ export class Listing {
     const upserts = await reader.messageInputs(kept, this.#context)
     const unread = ids.filter((id) => reader.requests.givenUp.has(id))
     const rest = { waiting: place.waiting.slice(FIRST_SYNC_PAGE), read: place.read + ids.length }
-    return { upserts, unread, place: { ...place, ...rest, knownUntil: knownWith(place, upserts) } }
+    return { upserts, unread, place: { ...place, ...rest } }
   }
 
   async #listAll(place: Place): Promise<Page> {
@@ -79,8 +82,11 @@ export class Listing {
     const { isMirrored = () => true } = this.#context
     const isMissing = (message: GmailMessage) =>
       !isMirrored(message.id) && isOfKnownConversation(message, this.#context)
-    const since = Math.floor((Date.parse(place.knownUntil ?? '') - LONGEST_DELIVERY_MS) / 1000)
-    const waiting = place.knownUntil ? await newestOf(this.#feed, { q: `after:${since} -in:drafts` }, isMissing) : []
+    const now = this.#feed.clock.now().getTime()
+    const knownUntil = place.knownUntil ? Date.parse(place.knownUntil) : now - LONGEST_ABSENCE_MS
+    // This machine's clock can be wrong by hours, and Gmail may hold a mail back for a while after it has dated it.
+    const since = Math.floor((knownUntil - DAY_MS) / 1000)
+    const waiting = await newestOf(this.#feed, { q: `after:${since} -in:drafts` }, isMissing)
     return { place: { ...place, waiting, toList: undefined } }
   }
 }

@@ -17,6 +17,7 @@ export async function connectedSource(options?: Partial<GmailMailSourceOptions>)
     mailbox: mailbox.address,
     myAddresses: new Set([mailbox.address]),
   }
-  const source = new GmailMailSource(client, { canSend: async () => true, canModify: async () => true, ...options })
+  const may = { canSend: async () => true, canModify: async () => true }
+  const source = new GmailMailSource(client, { ...may, clock, ...options })
   return { gmail, mailbox, context, source, clock }
 }

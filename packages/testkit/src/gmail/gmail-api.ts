@@ -16,6 +16,7 @@ const RESERVED_NAMES = /^(inbox|sent|drafts?|spam|trash|starred|important|unread
 export class GmailApi {
   readonly #mailbox: FakeMailbox
   readonly #now: () => number
+  #longHistories = 0
 
   constructor(mailbox: FakeMailbox, now: () => number) {
     this.#mailbox = mailbox
@@ -140,13 +141,14 @@ export class GmailApi {
     return { id, threadId, labelIds: [...labelIds] }
   }
 
-  /** A long history begins with a page without any entry, as the real one does now and then. */
+  /** Every second long history begins with a page without any entry, as the real one does now and then. */
   #history(query: URLSearchParams): object {
     const changes = this.#mailbox.changesSince(Number(query.get('startHistoryId')))
     if (!changes) throw notFound()
     const historyId = String(this.#mailbox.historyId)
     const shown = page(query, 'history', changes.map(shownChange))
-    return shown.nextPageToken && !query.has('pageToken') ? { historyId, nextPageToken: '0' } : { ...shown, historyId }
+    const isLong = shown.nextPageToken !== undefined && !query.has('pageToken')
+    return isLong && this.#longHistories++ % 2 === 1 ? { historyId, nextPageToken: '0' } : { ...shown, historyId }
   }
 
   #mustFind(id: string | undefined): GmailRecord {
