@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { Journal } from '@tolvane/core/journal.ts'
 import type { LocalConversationAction, MailProvider } from '@tolvane/core/mail-source.ts'
 import { MailMirror } from '@tolvane/core/repos/mail/mail-mirror.ts'
@@ -196,11 +197,12 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
         const { service, writes } = connected
         const last = service.requests.length + faulty
         service.fault = ({ number }) => (number === last ? fault : null)
-        const before = JSON.stringify(connected.allMail())
+        const before = connected.allMail()
         const result = await change(connected, connected.archive)
         expect(new Set(writes().map(({ path }) => path)).size).toBe(writes().length)
-        const wasMade = JSON.stringify(connected.allMail()) !== before
-        expect(result).toMatchObject({ succeeded: wasMade ? 1 : 0, failed: wasMade ? [] : [{}] })
+        const left = connected.allMail().filter((mail) => before.some((each) => isDeepStrictEqual(each, mail)))
+        const [wasMade, isWhole] = [left.length < before.length, left.length === 0]
+        expect(result).toMatchObject({ succeeded: wasMade ? 1 : 0, failed: isWhole ? [] : [{}] })
         expect(connected.mirroredMail()).toEqual(connected.allMail())
         for (const operationId of result.operationIds)
           await launch(connected)
@@ -250,11 +252,15 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     }
   })
 
-  test.runIf(provider === 'microsoft')('the journal keeps why a part of a change failed', async () => {
+  test.runIf(provider === 'microsoft')('a change that was made in part says so, and can be undone', async () => {
     const connected = await syncedMailbox()
     let written = 0
     connected.service.fault = ({ method }) => (method !== 'GET' && ++written === 2 ? { status: 400 } : null)
-    await change(connected, connected.archive)
+    expect(await change(connected, connected.archive)).toMatchObject({
+      succeeded: 1,
+      failed: [{ message: expect.stringMatching(/^Only some of its messages were changed\. .*error 400/) }],
+      operationIds: [expect.any(String)],
+    })
     expect(connected.logged()).toEqual(['Archived 1 of 2 messages on "Offer" in the mailbox', true])
     const [entry] = new Journal(connected.db).recent(1)
     expect(JSON.parse(entry?.payload ?? '')).toMatchObject({

@@ -198,6 +198,7 @@ export class MailboxOperationCoordinator {
         if ((hasChanged || !error) && !wasSoBefore) operationIds.push(operationId)
         if (hasChanged) succeeded++
         else failed.push({ threadId, message: error ?? 'The provider did not change this conversation.', notIn })
+        if (hasChanged && error) failed.push({ threadId, message: `Only some of its messages were changed. ${error}` })
       } catch (error) {
         failed.push({ threadId, message: failureText(error) })
       }

@@ -109,6 +109,7 @@ export interface MailMutationResultView {
   readonly groupId: string
   readonly requested: number
   readonly succeeded: number
+  /** Also those of which only a part was changed. They count as succeeded, too, and can be undone. */
   readonly failed: readonly FailedMutationView[]
   /** One for each conversation that the provider answered for; each can be undone by itself. */
   readonly operationIds: readonly string[]

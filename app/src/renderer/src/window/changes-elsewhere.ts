@@ -6,13 +6,15 @@ export interface ChangesElsewhere {
   readonly count: number
   /** The threads that the last one has taken off every screen. */
   readonly hiddenThreadIds: readonly string[]
+  /** What the last one has taken back. A view that offers the same drops that. */
+  readonly undoneActionId: string | undefined
 }
 
-let changes: ChangesElsewhere = { count: 0, hiddenThreadIds: [] }
+let changes: ChangesElsewhere = { count: 0, hiddenThreadIds: [], undoneActionId: undefined }
 const listeners = new Set<() => void>()
 
-export function tellViewsOfChange(hiddenThreadIds: readonly string[] = []): void {
-  changes = { count: changes.count + 1, hiddenThreadIds }
+export function tellViewsOfChange(hiddenThreadIds: readonly string[] = [], undoneActionId?: string): void {
+  changes = { count: changes.count + 1, hiddenThreadIds, undoneActionId }
   for (const listener of listeners) listener()
 }
 

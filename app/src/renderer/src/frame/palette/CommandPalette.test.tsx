@@ -124,8 +124,8 @@ test('a failure stays to be read, and the Enter that answers it runs nothing', a
 })
 
 test('an action is taken back, and the view behind reads again', async () => {
-  const reads = renderHook(() => useChangesElsewhere().count).result
-  const before = reads.current
+  const elsewhere = renderHook(useChangesElsewhere).result
+  const before = elsewhere.current.count
   const action = { summary: 'Closed "Fuel"', reversible: true } as ActivityItem
   fake.answers.activity = () => [
     { ...action, id: 'final', reversible: false },
@@ -141,7 +141,7 @@ test('an action is taken back, and the view behind reads again', async () => {
   expect(screen.queryByRole('dialog')).toBeNull()
   expect(fake.calls('undoAction')).toEqual([['latest']])
   expect(events).toEqual(['refresh'])
-  expect(reads.current).toBe(before + 1)
+  expect(elsewhere.current).toMatchObject({ count: before + 1, undoneActionId: 'latest' })
 })
 
 test('what ends after the palette was closed refreshes, and pulls nobody away', async () => {

@@ -31,7 +31,7 @@ export function usePaletteWork(
   const goTo: Navigate = (view) => {
     if (isOpen()) onNavigate(view)
   }
-  const run = async (what: string, work: () => Promise<PaletteOutcome>) => {
+  const run = async (what: string, work: () => Promise<PaletteOutcome>, undoneActionId?: string) => {
     if (isRunning.current) return
     isRunning.current = true
     setBusy(what)
@@ -40,7 +40,7 @@ export function usePaletteWork(
       const { refresh, close, ...told } = paletteSettle(await work())
       if (refresh || !isOpen()) {
         onRefresh()
-        tellViewsOfChange()
+        tellViewsOfChange([], undoneActionId)
       }
       setResult(told)
       if (close && isOpen()) onClose()
@@ -82,9 +82,13 @@ export function usePaletteWork(
       }),
     sync: () => run('Syncing', async () => ((await window.tolvane.syncNow()) ? undefined : whyNoSync())),
     undo: (actionId) =>
-      run('Undoing', async () => {
-        await window.tolvane.undoAction(actionId)
-      }),
+      run(
+        'Undoing',
+        async () => {
+          await window.tolvane.undoAction(actionId)
+        },
+        actionId,
+      ),
   }
   return { busy, error: result.error, notice: result.notice, clearResult: () => setResult({}), actions }
 }

@@ -141,7 +141,7 @@ test('nobody closes mail that the card did not show, and the user hears why it s
 
 test.each<[Partial<BoardCardView>, string]>([
   [{ at: '2026-03-01', isDeadline: true }, 'due Mar 1'],
-  [{ at: 'before 1 September', isDeadline: true }, 'Mar 2'],
+  [{ at: 'before 1 September', isDeadline: true, lastMessageAt: '2026-03-02T12:00' }, 'Mar 2'],
   [{ at: null, lastMessageAt: null }, '—'],
 ])('the date of a card with %j', async (card, date) => {
   vi.useFakeTimers({ now: new Date(2026, 3, 1), toFake: ['Date'] })

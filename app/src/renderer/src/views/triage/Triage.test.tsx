@@ -9,6 +9,7 @@ import type { StoreStatus } from '#shared/views/status.ts'
 import type { TriageRow } from '#shared/views/triage.ts'
 import { StoredDraft } from '../../compose/testing/stored-draft.ts'
 import { CONNECTED } from '../../testing/quiet-system.ts'
+import { tellViewsOfChange } from '../../window/changes-elsewhere.ts'
 import { rememberedUpdateView, restoreUpdateThread } from '../../window/resume.ts'
 import { Triage, type TriageProps } from './Triage.tsx'
 
@@ -255,6 +256,18 @@ test('what rows and their menus have done is taken back from the last to the fir
   for (const step of [undo, undo, undo, pause, undo]) await step()
   const undone = ['closing Lease', 'closing Price', 'marking Visit', 'closing Visit', 'closing Offer', 'action Price']
   expect(bridge.calls('undoAction')).toEqual(undone.map((id) => [id]))
+})
+
+test('what the palette has taken back is offered no more', async () => {
+  bridge.answers.completeThread = (threadId) => `closing ${threadId}`
+  bridge.answers.undoAction = () => {}
+  await open()
+  await press('Price', 'd')
+  await press('Offer', 'd')
+  await act(async () => tellViewsOfChange([], 'closing Offer'))
+  expect(screen.queryByRole('button', { name: 'Undo all' })).toBeNull()
+  await undo()
+  expect(bridge.calls('undoAction')).toEqual([['closing Price']])
 })
 
 test('what was done here is read once, and what was done elsewhere is read too', async () => {

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { Undoables } from '../../rows/row-menu/use-row-menu.tsx'
+import { useChangesElsewhere } from '../../window/changes-elsewhere.ts'
 
 /** What came of a change. */
 export interface UndoOffer {
@@ -25,12 +26,20 @@ export interface Offers extends Undoables {
 
 export function useOffers(): Offers {
   const [offers, setOffers] = useState<readonly (UndoOffer | null)[]>([])
+  const drop = (actionIds: readonly string[]) => setOffers((all) => all.map((offer) => without(offer, actionIds)))
+
+  const elsewhere = useChangesElsewhere()
+  const [heard, setHeard] = useState(elsewhere)
+  if (heard !== elsewhere) {
+    setHeard(elsewhere)
+    if (elsewhere.undoneActionId !== undefined) drop([elsewhere.undoneActionId])
+  }
   return {
     shown: offers.at(-1) ?? null,
     lastActionId: offers.findLast(isUndoable)?.actionIds.at(-1),
     tell: (offer) => setOffers((all) => [...all, offer]),
     add: (actionIds) => setOffers((all) => [...all, { actionIds, what: 'changed', left: undefined }, null]), // its menu tells it
-    drop: (actionIds) => setOffers((all) => all.map((offer) => without(offer, actionIds))),
+    drop,
     stepBack: (actionId) => setOffers((all) => all.map((offer) => without(offer, [actionId])).filter(isUndoable)),
     clear: () => setOffers([]),
   }

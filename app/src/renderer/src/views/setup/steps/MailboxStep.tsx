@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { Fragment, type ReactNode, useState } from 'react'
 import { providerLabel } from '#shared/text/mailbox-labels.ts'
 import type { ConnectionStatus, MailProvider } from '#shared/views/connection.ts'
 import { Button } from '../../../components/Button.tsx'
@@ -56,15 +56,16 @@ function MailboxAction({ progress, connection, provider, isBusy, ...props }: Mai
       onCorrect(false)
       if (isBusy) onSignIn() // the browser shows a page that knows only the old ids
     }
+    // With its key it takes over no button of the sign-in: the focus would stay behind its fields.
     return (
-      <>
+      <Fragment key="ids">
         {provider === 'google' ? (
           <GoogleForm onSaved={onSaved} />
         ) : (
           <EntraForm envPath={connection?.envPath ?? ''} onSaved={onSaved} />
         )}
         {isCorrecting && <Button onClick={() => onCorrect(false)}>Keep the ids</Button>}
-      </>
+      </Fragment>
     )
   }
   if (progress.steps.mailbox !== 'current') return null
