@@ -2,7 +2,7 @@ import { attachmentContext } from '@tolvane/attachments/attachment-context.ts'
 import { hasReader } from '@tolvane/attachments/file-types.ts'
 import { oneLine } from '@tolvane/attachments/layout.ts'
 import { contentIdsIn } from '@tolvane/core/text/content-ids.ts'
-import { MAX_IMAGE_BYTES, normaliseContentId } from '@tolvane/core/text/rich-message.ts'
+import { MAX_IMAGE_BYTES, normaliseContentId } from '@tolvane/core/text/rich-message-images.ts'
 import type { GmailMessage, GmailPart } from './gmail-records.ts'
 import { decode, hasBytes, isText, ownParts, partsOf } from './message-parts.ts'
 

@@ -9,9 +9,9 @@ import {
   type InlineImage,
   MAX_IMAGE_BYTES,
   normaliseContentId,
-  type RichMessageBody,
   richMessageContentIds,
-} from '@tolvane/core/text/rich-message.ts'
+} from '@tolvane/core/text/rich-message-images.ts'
+import type { RichMessageBody } from '@tolvane/core/text/rich-message-types.ts'
 import { addressesIn } from './address-header.ts'
 import { attachmentParts, attachmentText, filenameOf, hasFiles, inlineImageParts } from './gmail-attachments.ts'
 import type { GmailClient } from './gmail-client.ts'

@@ -10,7 +10,7 @@ import {
   MAX_IMAGE_BYTES,
   normaliseContentId,
   richMessageContentIds,
-} from '@tolvane/core/text/rich-message.ts'
+} from '@tolvane/core/text/rich-message-images.ts'
 import type { GraphClient } from './graph-client.ts'
 import { GraphError, isRefusal } from './graph-error.ts'
 import type { GraphAttachment, GraphMessage, GraphRecipient } from './graph-records.ts'

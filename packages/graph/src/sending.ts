@@ -2,7 +2,7 @@ import { NotSentError, notSentFrom } from '@tolvane/core/mail-errors.ts'
 import type { MailAddress, OutgoingAttachment, OutgoingMessage, ProviderSendResult } from '@tolvane/core/mail-source.ts'
 import { sentContentType } from '@tolvane/core/mail-source.ts'
 import { bodyStartTagEnd } from '@tolvane/core/text/html-body.ts'
-import { escapeHtml } from '@tolvane/core/text/outgoing-html.ts'
+import { escapeHtml } from '@tolvane/core/text/text-to-html.ts'
 import type { GraphClient } from './graph-client.ts'
 import { GraphError } from './graph-error.ts'
 import type {

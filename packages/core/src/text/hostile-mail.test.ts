@@ -4,7 +4,8 @@ import { contentIdsIn } from './content-ids.ts'
 import { bodyStartTagEnd } from './html-body.ts'
 import { htmlToText, readHtml } from './html-text.ts'
 import { buildOutgoingBody } from './outgoing-html.ts'
-import { richMessageBody, richMessageBodyFromJson } from './rich-message.ts'
+import { richMessageBody } from './rich-message.ts'
+import { richMessageBodyFromJson } from './rich-message-stored.ts'
 
 const LENGTH = 400_000
 const many = (piece: string) => piece.repeat(LENGTH / piece.length)

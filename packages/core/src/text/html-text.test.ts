@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { htmlToText, readHtml, withImages } from './html-text.ts'
-import { richMessageBodyFromJson } from './rich-message.ts'
+import { richMessageBodyFromJson } from './rich-message-stored.ts'
 
 test.each([
   ['paragraphs', '<p>One\n   line</p><p>Two</p>', 'One line\n\nTwo'],
@@ -68,6 +68,12 @@ test.each([
       '<tr><td colspan=2><a href="https://a.example/2"><img></a><a href="https://a.example/shop"><img></a></table>' +
       '<a href="https://a.example/shop">Shop</a><a href="https://a.example/none"></a>',
     'https://a.example/confirm ( https://a.example/confirm?id=1 ) Kestrel\n\nhttps://a.example/1 https://a.example/2\n\nShop ( https://a.example/shop )',
+  ],
+  [
+    'letters without width as the blanks that they are',
+    '<p>&zwj;</p><a href="https://a.example"><img>&#8203;</a><p>Hi</p><div>An&zwnj;a</div><div>&#8203;</div><div>Ben</div>' +
+      '<table><tr><th>Debit<th>Credit<tr><td>&#65279;<td>50</table>',
+    'https://a.example\n\nHi\n\nAn\u200ca\n\nBen\n\nDebit\nCredit\n\n–\n50',
   ],
   [
     'an address with words of its own',

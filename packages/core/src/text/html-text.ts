@@ -1,12 +1,7 @@
 import { richBodyToText } from './rich-body-text.ts'
-import {
-  hiddenMessageBody,
-  type InlineImage,
-  type RichMessageBody,
-  resolveRichMessageImages,
-  richMessageBody,
-  richMessageContentIds,
-} from './rich-message.ts'
+import { hiddenMessageBody, richMessageBody } from './rich-message.ts'
+import { type InlineImage, resolveRichMessageImages, richMessageContentIds } from './rich-message-images.ts'
+import type { RichMessageBody } from './rich-message-types.ts'
 
 export interface HtmlContent {
   readonly text: string

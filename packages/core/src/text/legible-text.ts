@@ -5,3 +5,8 @@ const MISLEADING = /\u202e|[\u{e0000}-\u{e007f}](?<!\u{1f3f4}[\u{e0061}-\u{e007a
 export function legibleText(text: string): string {
   return text.replace(MISLEADING, '')
 }
+
+/** Whether nothing of the text is seen. Letters without width are what templates fill their gaps with. */
+export function isBlank(text: string): boolean {
+  return !/[^\s\p{Default_Ignorable_Code_Point}]/u.test(text)
+}

@@ -1,13 +1,9 @@
 import { expect, test } from 'vitest'
-import {
-  buildOutgoingBody,
-  forwardHeaderLines,
-  type QuotedMessage,
-  quoteHeader,
-  richBodyToHtml,
-  textToHtml,
-} from './outgoing-html.ts'
-import type { RichMessageBody } from './rich-message.ts'
+import { buildOutgoingBody } from './outgoing-html.ts'
+import { forwardHeaderLines, type QuotedMessage, quoteHeader } from './quoted-message.ts'
+import { richBodyToHtml, withNamedImages } from './rich-body-html.ts'
+import type { RichMessageBody } from './rich-message-types.ts'
+import { textToHtml } from './text-to-html.ts'
 
 const FONT = '<div style="font-family:Arial,Helvetica,sans-serif;font-size:14px">'
 const QUOTE = '<blockquote style="margin:0 0 0 .8ex;border-left:1px solid #ccc;padding-left:1ex">'
@@ -159,7 +155,7 @@ test('every block of a stored body has its HTML', () => {
       },
     ],
   }
-  expect(richBodyToHtml(body)).toBe(
+  expect(richBodyToHtml(withNamedImages(body))).toBe(
     '<h2> <b><i>a&amp;</i></b><br></h2>' +
       '<ol><li><a href="https://a.example/?a&amp;&quot;b"><b>x</b></a></li></ol>' +
       '<table><tr><th>x</th><td colspan="2" rowspan="3"></td></tr></table>' +

@@ -1,12 +1,8 @@
 import type { ComposeMode, OutgoingBody } from '../mail-source.ts'
 import { forwardHeaderLines, type QuotedMessage, quoteHeader } from './quoted-message.ts'
-import { blockquote, richBodyToHtml, richBodyWithImages, withNamedImages } from './rich-body-html.ts'
-import { richBodyToText } from './rich-body-text.ts'
+import { blockquote, richBodyToHtml, withNamedImages } from './rich-body-html.ts'
+import { joined, richBodyToText } from './rich-body-text.ts'
 import { escapeHtml, normaliseNewlines, textToHtml } from './text-to-html.ts'
-
-export { FORWARD_MARKER, formatSentAt, forwardHeaderLines, type QuotedMessage, quoteHeader } from './quoted-message.ts'
-export { richBodyToHtml } from './rich-body-html.ts'
-export { escapeHtml, textToHtml } from './text-to-html.ts'
 
 export interface OutgoingText {
   readonly bodyText: string
@@ -31,14 +27,14 @@ export function buildOutgoingBody({ bodyText, signature, mode, quote, timeZone }
 function forwarded(quote: QuotedMessage, timeZone?: string) {
   const header = forwardHeaderLines(quote, timeZone)
   return {
-    html: styled(`<p>${header.map(escapeHtml).join('<br>')}</p>${quotedHtml(quote, richBodyWithImages)}`),
+    html: styled(`<p>${header.map(escapeHtml).join('<br>')}</p>${quotedHtml(quote)}`),
     text: joined([header.join('\n'), quotedText(quote)], '\n\n'),
   }
 }
 
 function replyQuote(quote: QuotedMessage, timeZone?: string) {
   const header = quoteHeader(quote, timeZone)
-  const html = quotedHtml(quote, richBodyToHtml)
+  const html = quotedHtml({ ...quote, rich: quote.rich && withNamedImages(quote.rich) })
   return {
     html: styled(`<p>${escapeHtml(header)}</p>${html && blockquote(html)}`),
     text: joined([header, markedLines(quotedText(quote))], '\n'),
@@ -52,8 +48,8 @@ function markedLines(text: string): string {
   return lines.map((line) => (line === '' ? '>' : `> ${line}`)).join('\n')
 }
 
-function quotedHtml({ rich, text }: QuotedMessage, toHtml: typeof richBodyToHtml): string {
-  return (rich && toHtml(rich)) || textToHtml(text ?? '')
+function quotedHtml({ rich, text }: QuotedMessage): string {
+  return (rich && richBodyToHtml(rich)) || textToHtml(text ?? '')
 }
 
 /** The quoted message in plain text. */
@@ -70,8 +66,4 @@ function trimText(text: string): string {
 
 function styled(html: string): string {
   return `<div style="${FONT_STYLE}">${html}</div>`
-}
-
-function joined(parts: readonly string[], separator: string): string {
-  return parts.filter((part) => part !== '').join(separator)
 }

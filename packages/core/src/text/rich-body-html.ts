@@ -16,19 +16,14 @@ export function blockquote(html: string): string {
   return `<blockquote style="${QUOTE_STYLE}">${html}</blockquote>`
 }
 
-/** A stored body as HTML for mail that quotes it. Images are only named. */
-export function richBodyToHtml(body: RichMessageBody): string {
-  return blocksHtml(withNamedImages(body).blocks)
+/** A stored body as HTML for mail that carries it. The images stand in it as data URLs. */
+export function richBodyToHtml({ blocks }: RichMessageBody): string {
+  return blocksHtml(blocks)
 }
 
 /** In place of each image what it is called. */
 export function withNamedImages({ version, blocks }: RichMessageBody): RichMessageBody {
   return { version, blocks: withSpans(blocks, (spans) => spans.flatMap(named)) }
-}
-
-/** The same for mail that carries the whole message. The images stand in it as data URLs. */
-export function richBodyWithImages(body: RichMessageBody): string {
-  return blocksHtml(body.blocks)
 }
 
 function named(span: RichMessageSpan): RichMessageSpan[] {

@@ -82,7 +82,8 @@ function columnsOf({ cells }: RichMessageRow): number {
   return cells.reduce((sum, { columns = 1 }) => sum + columns, 0)
 }
 
-function joined(texts: readonly string[], separator: string): string {
+/** Without the empty ones. */
+export function joined(texts: readonly string[], separator: string): string {
   return texts.filter((text) => text !== '').join(separator)
 }
 

@@ -33,15 +33,13 @@ const ADDRESSES_LENGTH = 2 * READ_LENGTH
  * An address is kept with every piece of its link's text, and 200 KB of HTML could make gigabytes of that, which nothing can
  * store. Links past that length are read as mere text.
  */
-export function withoutEndlessAddresses(blocks: readonly RichMessageBlock[]): readonly RichMessageBlock[] {
+export function withoutEndlessAddresses(blocks: readonly RichMessageBlock[]): RichMessageBlock[] {
   let length = 0
-  const keepsAddress = (span: RichMessageSpan) => {
+  const withinLength = (span: RichMessageSpan) => {
     length += ('href' in span && span.href?.length) || 0
-    return length <= ADDRESSES_LENGTH
+    return length <= ADDRESSES_LENGTH ? span : withoutLink(span)
   }
-  if (allSpans(blocks).every(keepsAddress)) return blocks
-  length = 0
-  return withSpans(blocks, (spans) => spans.map((span) => (keepsAddress(span) ? span : withoutLink(span))))
+  return withSpans(blocks, (spans) => spans.map(withinLength))
 }
 
 type ChangeSpans = (spans: readonly RichMessageSpan[]) => readonly RichMessageSpan[]

@@ -1,4 +1,5 @@
 import type { HtmlElement, HtmlNode, HtmlParent } from './html-tree.ts'
+import { isBlank } from './legible-text.ts'
 import { normaliseContentId } from './rich-message-images.ts'
 
 export function isElement(node: HtmlNode | HtmlParent): node is HtmlElement {
@@ -29,7 +30,7 @@ export function imageOf(element: HtmlElement): { readonly alt: string; readonly 
 
 /** Text, or a picture that is shown or read by its words. */
 export function saysSomething(node: HtmlNode): boolean {
-  if (!isElement(node)) return 'value' in node && node.value.trim() !== ''
+  if (!isElement(node)) return 'value' in node && !isBlank(node.value)
   if (node.tagName !== 'img') return false
   const { alt, contentId } = imageOf(node)
   return alt !== '' || contentId !== ''

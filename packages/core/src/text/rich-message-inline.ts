@@ -1,4 +1,5 @@
 import type { HtmlElement, HtmlNode } from './html-tree.ts'
+import { isBlank } from './legible-text.ts'
 import { ListCounter } from './list-numbers.ts'
 import { addressBehind } from './mail-link.ts'
 import { raisedText } from './raised-text.ts'
@@ -70,7 +71,7 @@ export class LineWriter {
 
   #addText(written: string, style: Style): void {
     const text = style.isRaised ? raisedText(written) : written
-    if (text.trim() !== '') this.#addItemMark(style)
+    if (text.trim() !== '') this.#addItemMark()
     if (style.keepsLines && text.includes('\n')) {
       this.spans.push(styledText(text.replaceAll('\n', HARD_BREAK), style))
       this.#line = lineOf(text.slice(text.lastIndexOf('\n')))
@@ -106,8 +107,8 @@ export class LineWriter {
     this.#line = 'new'
   }
 
-  #addItemMark(style: Style): void {
-    if (this.#itemMark !== '') this.spans.push(styledText(`${this.#itemMark} `, { keepsLines: style.keepsLines }))
+  #addItemMark(): void {
+    if (this.#itemMark !== '') this.spans.push({ kind: 'text', text: `${this.#itemMark} ` })
     this.#itemMark = ''
   }
 
@@ -129,18 +130,18 @@ export class LineWriter {
 
   #addImage(element: HtmlElement, style: Style): void {
     const { alt, contentId } = imageOf(element)
-    if (contentId + alt !== '') this.#addItemMark(style)
+    if (contentId + alt !== '') this.#addItemMark()
     if (contentId !== '') this.#add({ kind: 'image', alt, contentId, ...(style.href && { href: style.href }) })
     else if (alt !== '') this.#add(styledText(alt, style))
   }
 }
 
-/** A no-break space keeps a line open that a sender left empty. */
+/** A no-break space, or a letter without width, keeps a line open that a sender left empty. */
 type Line = 'new' | 'blank' | 'written'
 
 function lineOf(text: string): Line {
-  if (text.trim() !== '') return 'written'
-  return text.includes('\u00a0') ? 'blank' : 'new'
+  if (!isBlank(text)) return 'written'
+  return /[^ \t\r\n\f]/.test(text) ? 'blank' : 'new'
 }
 
 /** Puts an inline element on lines of its own. Figures and their labels are often spans below one another. */

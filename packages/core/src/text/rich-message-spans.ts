@@ -1,3 +1,4 @@
+import { isBlank } from './legible-text.ts'
 import type { RichMessageImage, RichMessageSpan } from './rich-message-types.ts'
 
 /** A break the sender asked for. In the HTML's own text a line feed is a mere space, so the two must be told apart. */
@@ -7,17 +8,13 @@ type TextSpan = Exclude<RichMessageSpan, RichMessageImage>
 
 /** The spans of one paragraph as they are kept: white space as a browser shows it, no two neighbours alike. */
 export function compactSpans(spans: readonly RichMessageSpan[], preformatted = false): RichMessageSpan[] {
-  return finished(withShownSpace(spans, preformatted))
-}
-
-function withShownSpace(spans: readonly RichMessageSpan[], preformatted = false): readonly RichMessageSpan[] {
   // Joined first, so that a run of white space cut in two by a tag or a comment is still one run.
   const read = joinAlike(spans).map((span) => {
     if (span.kind === 'image') return span
     const text = preformatted ? span.text.replaceAll('\r', '') : span.text.replace(/\s+/g, ' ')
     return withText(span, text.replaceAll(HARD_BREAK, '\n'))
   })
-  return preformatted ? read : withSingleSpaces(read)
+  return finished(preformatted ? read : withSingleSpaces(read))
 }
 
 /** A space on both sides of a tag, as in `<b>Total: </b> 53`, shows as one. */
@@ -37,7 +34,7 @@ export function compactStoredSpans(spans: readonly RichMessageSpan[]): RichMessa
   return finished(read)
 }
 
-/** No space around a line feed, one blank line at most, nothing blank at either end. */
+/** No space around a line feed, one blank line at most, nothing blank at either end. Empty where nothing is seen. */
 function finished(spans: readonly RichMessageSpan[]): RichMessageSpan[] {
   const tidy: RichMessageSpan[] = []
   /** The white space since the last word or image, which may be spread over many spans. */
@@ -59,7 +56,8 @@ function finished(spans: readonly RichMessageSpan[]): RichMessageSpan[] {
     add(withText(span, words.replace(/\s+/g, tidySpace)))
     gap.push(withText(span, span.text.slice(start + words.length)))
   }
-  return joinAlike(joinAlike(tidy).map(withoutBlankLink))
+  const isSeen = tidy.some((span) => span.kind === 'image' || !isBlank(span.text))
+  return isSeen ? joinAlike(joinAlike(tidy).map(withoutBlankLink)) : []
 }
 
 function tidyGap(gap: readonly TextSpan[]): TextSpan[] {
@@ -76,7 +74,7 @@ function tidySpace(space: string): string {
 
 /** The break behind a linked image is part of the link. By itself it would be one that nobody sees, but Tab stops at. */
 function withoutBlankLink(span: RichMessageSpan): RichMessageSpan {
-  return span.kind === 'link' && span.text.trim() === '' ? withoutLink(span) : span
+  return span.kind === 'link' && isBlank(span.text) ? withoutLink(span) : span
 }
 
 export function withoutLink(span: RichMessageSpan): RichMessageSpan {

@@ -1,14 +1,8 @@
 import { expect, test } from 'vitest'
-import {
-  type RichMessageBlock,
-  type RichMessageCell,
-  type RichMessageList,
-  type RichMessageSpan,
-  resolveRichMessageImages,
-  richMessageBody,
-  richMessageBodyFromJson,
-  richMessageContentIds,
-} from './rich-message.ts'
+import { richMessageBody } from './rich-message.ts'
+import { resolveRichMessageImages, richMessageContentIds } from './rich-message-images.ts'
+import { richMessageBodyFromJson } from './rich-message-stored.ts'
+import type { RichMessageBlock, RichMessageCell, RichMessageList, RichMessageSpan } from './rich-message-types.ts'
 
 const text = (text: string): RichMessageSpan => ({ kind: 'text', text })
 const paragraph = (...spans: (string | RichMessageSpan)[]): RichMessageBlock => ({

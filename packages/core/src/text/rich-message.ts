@@ -19,22 +19,12 @@ import { BlockWriter } from './rich-message-writer.ts'
 import { isLine } from './typed-lines.ts'
 import { visibleTree } from './visible-tree.ts'
 
-export {
-  type InlineImage,
-  MAX_IMAGE_BYTES,
-  normaliseContentId,
-  resolveRichMessageImages,
-  richMessageContentIds,
-} from './rich-message-images.ts'
-export { richMessageBodyFromJson } from './rich-message-stored.ts'
-export type * from './rich-message-types.ts'
-
 /** What a sender's HTML says, without its markup, or undefined when it says nothing. */
 export function richMessageBody(html: string): RichMessageBody | undefined {
   if (html.trim() === '') return undefined
   const part = firstPart(html)
   const root = visibleTree(part.html)
-  const blocks = nodesBelow(root).some(saysSomething) ? [...blocksIn(root)] : []
+  const blocks = nodesBelow(root).some(saysSomething) ? blocksIn(root) : []
   if (part.isCut) blocks.push({ kind: 'paragraph', spans: [{ kind: 'text', text: END_IS_MISSING, italic: true }] })
   return blocks.length > 0 ? { version: 1, blocks } : undefined
 }
@@ -44,7 +34,7 @@ export function hiddenMessageBody(html: string): RichMessageBody {
   return { version: 1, blocks: blocksIn(visibleTree(firstPart(html).html, true)) }
 }
 
-function blocksIn(root: HtmlParent): readonly RichMessageBlock[] {
+function blocksIn(root: HtmlParent): RichMessageBlock[] {
   const nodes = [...nodesBelow(root)]
   const place = { depth: 0, quotes: 0, style: { keepsLines: false }, layout: layoutOf(nodes) }
   nameLinkedPictures(nodes) // a column of pictures makes no table
@@ -62,12 +52,6 @@ interface Place {
 
 /** Mail may nest without end. Deeper elements are read as text in place, deeper quotes as part of the one around them. */
 const ELEMENT_DEPTH = 500
-
-/**
- * A table without content was read in vain and its inside is read again, so it counts for many levels. Else empty tables
- * inside one another would have the same text read hundreds of times.
- */
-const REREAD_LEVELS = 50
 
 function blocksOf(nodes: readonly HtmlNode[], place: Place): RichMessageBlock[] {
   const writer = new BlockWriter()
@@ -111,7 +95,7 @@ function addBlock(element: HtmlElement, place: Place, writer: BlockWriter): void
 }
 
 function addLine({ childNodes }: HtmlElement, place: Place, writer: BlockWriter): void {
-  const isEmpty = childNodes.every((node) => !isElement(node) && isBlank(node))
+  const isEmpty = childNodes.every((node) => !isElement(node) && !saysSomething(node))
   if (isEmpty) writer.endParagraph() // it was there to keep a distance
   writer.startLine(place.style)
   addNodes(childNodes, place, writer)
@@ -184,7 +168,7 @@ function partsOfList(list: HtmlElement): ListPart[] {
   const parts: ListPart[] = []
   for (const node of list.childNodes) {
     const last = parts.at(-1)
-    const belongsToItem = isElement(node) ? ['ul', 'ol'].includes(node.tagName) : isBlank(node)
+    const belongsToItem = isElement(node) ? ['ul', 'ol'].includes(node.tagName) : !saysSomething(node)
     if (isElement(node) && node.tagName === 'li') parts.push({ item: node, nodes: [...node.childNodes] })
     else if (last && (belongsToItem || !last.item)) last.nodes.push(node)
     else parts.push({ nodes: [node] })
@@ -192,27 +176,18 @@ function partsOfList(list: HtmlElement): ListPart[] {
   return parts
 }
 
-function isBlank(node: HtmlNode): boolean {
-  return !('value' in node) || node.value.trim() === ''
-}
-
 function addTable(table: HtmlElement, place: Place, writer: BlockWriter): void {
   const rows = rowsOf(table)
-  const captions = table.childNodes.filter((node) => isElement(node) && node.tagName === 'caption')
+  const captions = table.childNodes.filter(({ nodeName }) => nodeName === 'caption')
+  addApart(captions, place, writer)
   if (place.layout.layoutTables.has(table)) {
-    addApart(captions, place, writer)
     for (const row of rows) {
       for (const cell of cellsOf(row)) addApart(cell.childNodes, placeIn(cell, placeIn(row, place)), writer)
     }
     return
   }
   const cellRows = filledRows(rows.map((row) => ({ cells: cellsIn(row, placeIn(row, place)) })))
-  if (cellRows.length > 0) {
-    addApart(captions, place, writer)
-    writer.add({ kind: 'table', rows: cellRows })
-  } else {
-    addApart(table.childNodes, { ...place, depth: place.depth + REREAD_LEVELS }, writer)
-  }
+  if (cellRows.length > 0) writer.add({ kind: 'table', rows: cellRows })
 }
 
 function cellsIn(row: HtmlElement, place: Place): RichMessageCell[] {
