@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { agentsApp, mails } from './testing/agents-app.ts'
 
 test('each agent says in its own words what came of a press', async () => {
@@ -49,4 +49,26 @@ test('what keeps a pass from running is said, and costs no call', async () => {
     ['drafter', 'provider_unavailable', 'explicit', true, ['mail']],
     ['tasker', 'provider_unavailable', 'queue', false, ['mail']],
   ])
+})
+
+test('until the user’s own answers are here, only what somebody names is judged', async () => {
+  const { tolvane, services, receive, route } = agentsApp()
+  const { runner, session } = services
+  receive(...mails(3))
+  const isWhole = vi.spyOn(session, 'isWhole', 'get').mockReturnValue(false)
+  const lacksOwnMail = vi.spyOn(session, 'lacksOwnMail', 'get').mockReturnValue(true)
+  const called = vi.spyOn(session, 'callAgents')
+  const toCome = expect.stringContaining('still coming in')
+  for (const trigger of ['sync', 'startup', 'brief'] as const) {
+    expect((await runner.run('reviewer', 25, { trigger })).outcome.error).toEqual(toCome)
+  }
+  expect(called).toHaveBeenCalledTimes(3) // they begin with the end of the sync
+  expect(await tolvane.runReviewer()).toMatchObject({ reviewed: 0, error: toCome })
+  expect(route.requests).toEqual([])
+  expect(await tolvane.draftReply('mail 1')).toMatchObject({ drafted: 1 })
+
+  lacksOwnMail.mockReturnValue(false) // the sync only looks for news, or there is no line
+  expect(await tolvane.runReviewer()).toMatchObject({ reviewed: 3 })
+  isWhole.mockReturnValue(true)
+  expect((await runner.run('tasker', 24, { trigger: 'sync' })).outcome).toMatchObject({ reviewed: 3 })
 })

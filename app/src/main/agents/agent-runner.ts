@@ -8,6 +8,7 @@ import type { AvailabilityReport } from '@tolvane/providers/provider.ts'
 import type { AgentActivity } from '#shared/views/agents.ts'
 import { whyUnanswerable } from '../mailbox/account-rules.ts'
 import { syncLegacyComposerDrafts } from '../sending/agent-drafts.ts'
+import { type MailboxSession, OWN_MAIL_TO_COME } from '../session/mailbox-session.ts'
 import { AgentLock } from './agent-lock.ts'
 import {
   pendingAgentIds,
@@ -19,13 +20,15 @@ import {
 import { type AgentProgress, LiveRuns, type RunHandle, type Trigger } from './live-runs.ts'
 import { type PassResult, refusal, toPassResult } from './pass-result.ts'
 import { type AgentName, type OutcomeOf, QUEUE_AGENTS, type QueueAgent, type Work } from './queue-agents.ts'
+import { RefusedThreads } from './refused-threads.ts'
 import type { StageRoute, StageRoutes } from './stage-routes.ts'
 
 export interface AgentRunnerOptions {
   readonly db: Db
   readonly journal: Journal
   readonly routes: StageRoutes
-  readonly clock: Pick<Clock, 'now'>
+  readonly clock: Clock
+  readonly session: Pick<MailboxSession, 'becomesWhole' | 'lacksOwnMail' | 'callAgents'>
 }
 
 /** Left out, the pass takes its items from the agent's queue, and the Drafter judges for itself. */
@@ -43,6 +46,8 @@ export interface PassRequest extends Partial<RunRequest> {
  *     runner.run('drafter', [threadId], { trigger: 'you', mode: 'explicit', forceDraft: true, instructions })
  */
 export class AgentRunner {
+  /** What the drains leave alone for a while. */
+  readonly refused: RefusedThreads
   readonly #options: AgentRunnerOptions
   readonly #lock = new AgentLock<AgentName>()
   readonly #live: LiveRuns
@@ -51,6 +56,7 @@ export class AgentRunner {
 
   constructor(options: AgentRunnerOptions) {
     this.#options = options
+    this.refused = new RefusedThreads(options.db, options.clock)
     this.#live = new LiveRuns(options.clock)
   }
 
@@ -61,6 +67,11 @@ export class AgentRunner {
 
   isRunning(agent: AgentName): boolean {
     return this.#lock.held(agent)
+  }
+
+  /** Whether the agent's model answers at all. This costs a call. */
+  async answers(agent: AgentName): Promise<boolean> {
+    return (await this.#options.routes(QUEUE_AGENTS[agent].stage).check()).ok
   }
 
   /** Does the work as soon as nobody has the agent. Of all who ask for it meanwhile, one gets it done. */
@@ -85,6 +96,7 @@ export class AgentRunner {
     const agent: QueueAgent<OutcomeOf<Name>> = QUEUE_AGENTS[name]
     const busy = () => refusal(agent.busy ?? `${agent.name} is already running. It will pick this up.`)
     return this.#lock.run(name, busy, async () => {
+      if (mode === 'queue' && (await this.#mustWait(trigger))) return refusal(OWN_MAIL_TO_COME)
       const route = this.#options.routes(agent.stage)
       const pass = { agent: name, provider: route.provider.id, trigger, mode, forceDraft }
       const obstacle = await this.#obstacle(route, pass, work)
@@ -96,6 +108,15 @@ export class AgentRunner {
         live.end()
       }
     })
+  }
+
+  /** What wants to start by itself then begins once, with the end of the sync. */
+  async #mustWait(trigger: Trigger): Promise<boolean> {
+    const { session } = this.#options
+    if (trigger === 'you') return session.lacksOwnMail
+    if (await session.becomesWhole()) return false
+    session.callAgents()
+    return true
   }
 
   /** Why the pass can't begin, found out before it costs a call. An agent that is off still tells of a route that is down. */

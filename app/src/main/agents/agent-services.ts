@@ -8,7 +8,7 @@ import { ProviderRegistry } from '@tolvane/providers/model-routes.ts'
 import type { AlertServices } from '../alerts/alert-services.ts'
 import { loadRouting } from '../configuration/routing-files.ts'
 import type { Outside } from '../outside.ts'
-import { AgentRunner } from './agent-runner.ts'
+import { AgentRunner, type AgentRunnerOptions } from './agent-runner.ts'
 import type { DailyJob } from './daily-job.ts'
 import { IncidentRetries } from './incident-retries.ts'
 import { JevConnection } from './jev-connection.ts'
@@ -36,7 +36,8 @@ export interface AgentServices {
 export interface AgentNeeds {
   readonly jevKey: SecretStore
   readonly alerts: AlertServices
-  readonly session: MorningBriefOptions['session']
+  /** How far the mail is here, and nothing by which it could be changed. */
+  readonly session: AgentRunnerOptions['session'] & MorningBriefOptions['session']
 }
 
 /**
@@ -55,7 +56,7 @@ export function agentServices(
   const settings = new SettingsRepo(db)
   const jev = new JevConnection({ settings, credentials: jevKey, providers, fetch })
   const routes = routesWithJev(jev, checkProvider, stageRoutes(providers, checkProvider))
-  const runner = new AgentRunner({ db, journal, routes, clock })
+  const runner = new AgentRunner({ db, journal, routes, clock, session })
   const profile = () => settings.profile()
   const isOnline = () => desktop.isOnline()
   const provider = providers.for('brief')

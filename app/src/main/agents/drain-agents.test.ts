@@ -48,6 +48,22 @@ test('a drain that meets a long sync leaves alone what that brings', async () =>
   expect(called).toHaveBeenCalled() // with the end of the sync
 })
 
+test('safety mail is told of before a long drain has come to its end', async () => {
+  const { services, receive, route, desktop } = agentsApp()
+  const shown = () => desktop.notifications.shown.map(({ title }) => title)
+  route.know('the list', { urgency_score: 95, confidence: 0.9, safety: false })
+  route.know('mail 60.', { safety: true }) // the newest
+  receive(...mails(60).map((subject) => `${subject}.`))
+  const answer = Promise.withResolvers<void>()
+  route.next(null, null, null, null, null, answer.promise)
+  const drain = drainAgents(services, 'sync')
+  await expect.poll(() => route.requests).toHaveLength(6)
+  expect(shown()).toEqual(['Safety: mail 60.'])
+  answer.resolve()
+  await drain
+  expect(shown()).toEqual(['Safety: mail 60.', '59 threads need you'])
+})
+
 test('the user hears once of what was judged before the application ended', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const app = agentsApp()
@@ -72,6 +88,7 @@ test('the user hears once of what was judged before the application ended', asyn
     messageRevision: expect.stringMatching(/^\d+:1:/),
     matchedNotificationRuleIds: [],
   })
+  next.services.db.exec(`UPDATE action SET created_at = '2099-01-01'`) // the machine's clock was ahead
   const last = await next.restart()
   await drainWaitingMail(last.services, 'startup')
   expect(last.desktop.notifications.shown).toEqual([])

@@ -3,7 +3,6 @@ import type { Db } from '@tolvane/core/db/store.ts'
 import { loggableError } from '@tolvane/core/failure-text.ts'
 import { AgentRepo } from '@tolvane/core/repos/agents/agents.ts'
 import type { AlertServices } from '../alerts/alert-services.ts'
-import type { MailboxSession } from '../session/mailbox-session.ts'
 import type { AgentRunner } from './agent-runner.ts'
 import { type DrainResult, drainQueue } from './drain-queue.ts'
 import type { Trigger } from './live-runs.ts'
@@ -14,7 +13,6 @@ export interface DrainServices {
   readonly db: Db
   readonly runner: AgentRunner
   readonly notifyReviewed: AlertServices['notifyReviewed']
-  readonly session: Pick<MailboxSession, 'isWhole' | 'callAgents'>
 }
 
 type Unattended = Exclude<Trigger, 'you'>
@@ -35,52 +33,67 @@ async function review(services: DrainServices, trigger: Unattended): Promise<voi
   const { runner, notifyReviewed } = services
   // Who reviews now may have read its mail before the newest came.
   if (runner.isRunning('reviewer')) runner.onceFree('reviewer', () => drainWaitingMail(services, 'sync'))
-  const reviewed = await drain(services, 'reviewer', trigger)
+  const reviewed = await drain(services, 'reviewer', trigger, (judged) => {
+    if (judged.some(({ safety }) => safety)) notifyReviewed(judged, true)
+  })
   if (!runner.isRunning('reviewer')) notifyReviewed(reviewed) // else whoever reviews tells of all, once
 }
 
 /** Gives all that the agent got through. */
 async function drain<Name extends AgentName>(
-  { db, runner, session }: DrainServices,
+  services: DrainServices,
   name: Name,
   trigger: Unattended,
+  /** Gets what the last pass got through when there is another. */
+  onNextPass: (outcomes: readonly OutcomeOf<Name>[]) => void = () => {},
 ): Promise<readonly OutcomeOf<Name>[]> {
+  const { db, runner } = services
   await setImmediate() // a long queue takes a while to read, and windows are answered before the next one
-  const isManual = () => new AgentRepo(db).get(name)?.runsAutomatically === 0 // the user may switch it at any time
-  const { passSize, drained, queue, unaskedQueue = queue } = QUEUE_AGENTS[name]
+  const { passSize, drained } = QUEUE_AGENTS[name]
+  let last: readonly OutcomeOf<Name>[] = []
   const result = await drainQueue({
-    next() {
-      const waiting = !db.open || isManual() ? [] : unaskedQueue(db, passSize)
-      if (waiting.length === 0 || session.isWhole) return waiting.map(({ id }) => id)
-      session.callAgents() // a long drain can meet a sync that has a whole weekend to read
-      return []
+    next: () => waitingFor(services, name, passSize),
+    async pass(ids) {
+      onNextPass(last)
+      const passed = await runner.run(name, ids, { trigger })
+      last = passed.threads
+      return passed
     },
-    pass: (ids) => runner.run(name, ids, { trigger }),
     maxPasses: drained ? undefined : 1,
   })
   if (db.open && result.passes > 0) console.debug(`[${name}] (${trigger}) ${report(name, result)}`)
   return result.threads
 }
 
-/**
- * For mail that nobody has judged: before a start, before there was a model, or while the Reviewer was busy. Without any
- * there is no reason to ask once more about what was declined. While a sync reads, it waits for the end of that.
- */
-export async function drainWaitingMail(services: DrainServices, trigger: 'sync' | 'startup'): Promise<void> {
-  const { db, notifyReviewed, session } = services
-  const isWaiting = db.open && waitingWork(db) > 0
-  if (isWaiting && session.isWhole) await drainInBackground(services, trigger)
-  else if (isWaiting) session.callAgents()
-  else notifyReviewed([]) // the last process may have judged all and told of nothing
+/** The head of what an agent may take up unasked. The user may switch it to manual at any time. */
+export function waitingFor({ db, runner }: DrainServices, name: AgentName, limit: number): string[] {
+  const { queue, unaskedQueue = queue } = QUEUE_AGENTS[name]
+  if (!db.open || new AgentRepo(db).get(name)?.runsAutomatically === 0) return []
+  return runner.refused.othersIn((most) => unaskedQueue(db, most), limit)
 }
 
-/** What waits for the agents that run by themselves. The Chaser's work comes with the day, and not with mail. */
-export function waitingWork(db: Db): number {
-  const agents = new AgentRepo(db)
-  const automatic = AGENT_NAMES.filter(
-    (name) => QUEUE_AGENTS[name].drained && agents.get(name)?.runsAutomatically !== 0,
-  )
-  return automatic.reduce((total, name) => total + QUEUE_AGENTS[name].queueSize(db), 0)
+/** The agents whose work comes with mail. The Chaser's comes with the day. */
+export const MAIL_AGENTS = AGENT_NAMES.filter((name) => QUEUE_AGENTS[name].drained)
+
+/** How much there is in the queues that are worth a drain. */
+export function waitingWork(services: DrainServices): number {
+  const urgent = MAIL_AGENTS.filter((name) => isWorthDrain(services, name))
+  return urgent.reduce((total, name) => total + QUEUE_AGENTS[name].queueSize(services.db), 0)
+}
+
+function isWorthDrain(services: DrainServices, name: AgentName): boolean {
+  const { passSize, canWait = () => false } = QUEUE_AGENTS[name]
+  return waitingFor(services, name, passSize).some((id) => !canWait(services.db, id))
+}
+
+/**
+ * For mail that no agent has read: before a start, before there was a model, or while the Reviewer was busy. Without any there
+ * is no reason to ask once more about what was declined.
+ */
+export async function drainWaitingMail(services: DrainServices, trigger: 'sync' | 'startup'): Promise<void> {
+  const isWaiting = MAIL_AGENTS.some((name) => isWorthDrain(services, name))
+  if (isWaiting) await drainInBackground(services, trigger)
+  else services.notifyReviewed([]) // the last process may have judged all and told of nothing
 }
 
 /** No one waits for it: the next drain takes up what remains. */

@@ -1,60 +1,74 @@
 import type { ReviewedThread } from '@tolvane/agents/reviewer/reviewer.ts'
+import { threadMessageRevision } from '@tolvane/agents/thread/thread-revision.ts'
 import type { Clock } from '@tolvane/core/clock.ts'
-import { AgentRepo } from '@tolvane/core/repos/agents/agents.ts'
-import { type DrainServices, drainWaitingMail, waitingWork } from './drain-agents.ts'
-import { pendingAgentIds } from './failure-history.ts'
+import type { MailboxSession } from '../session/mailbox-session.ts'
+import { type DrainServices, drainWaitingMail, MAIL_AGENTS, waitingFor, waitingWork } from './drain-agents.ts'
 
 interface JudgingServices extends DrainServices {
   readonly desktop: { isOnline(): boolean }
+  readonly session: Pick<MailboxSession, 'isWhole' | 'callAgents'>
 }
 
-const MINUTE_MS = 60_000
-const LOOK_EVERY_MS = 5 * MINUTE_MS
-const LONGEST_WAIT_MS = 60 * MINUTE_MS
+const LOOK_EVERY_MS = 5 * 60_000
+/** An hour. */
+const MOST_LOOKS_BETWEEN = 11
+/** As many as the Reviewer puts into one call. */
+const FEW = 5
 
-/** What the last try has left, and how long that may wait for the next. */
+/** What the last try has left, and how many looks go by before the next. */
 interface LastTry {
   readonly left: number
-  readonly at: number
-  readonly waitMs: number
+  readonly looksBetween: number
+  readonly looksToGo: number
 }
 
 /**
- * Mail that could not be judged, since a call failed or the usage was spent, would else wait for other mail to come, perhaps for
- * a whole night. The waits grow as long as nothing comes of it: no mail that fails for good may cost a call every few minutes.
+ * Work that could not be done, since a call failed or the usage was spent, would else wait for other mail to come, perhaps for a
+ * whole night. The waits grow as long as nothing comes of it: no mail that fails for good may cost a call every few minutes.
  */
 export function judgeLater(services: JudgingServices, clock: Clock, last?: LastTry): void {
   const { db, runner, desktop, session } = services
   clock.after(LOOK_EVERY_MS, async () => {
     if (!db.open) return
-    const waiting = waitingWork(db)
-    const at = clock.now().getTime()
-    const canJudge = desktop.isOnline() && !runner.isRunning('reviewer')
-    if (waiting === 0 || !canJudge) return judgeLater(services, clock)
-    const isTooEarly = last && waiting <= last.left && at - last.at < last.waitMs
-    if (isTooEarly || !session.isWhole) return judgeLater(services, clock, last)
+    const waiting = waitingWork(services)
+    if (waiting === 0 || !desktop.isOnline() || runner.isRunning('reviewer')) return judgeLater(services, clock)
+    const isTooEarly = last && waiting <= last.left && last.looksToGo > 0
+    if (isTooEarly) return judgeLater(services, clock, { ...last, looksToGo: last.looksToGo - 1 })
+    if (!session.isWhole) {
+      session.callAgents()
+      return judgeLater(services, clock, last)
+    }
     await drainWaitingMail(services, 'sync')
-    if (db.open && (await judgeEachAlone(services)) > 0) await drainWaitingMail(services, 'sync')
+    while (await getsPastRefusals(services)) await drainWaitingMail(services, 'sync')
     if (!db.open) return
-    const left = waitingWork(db)
-    const waitMs = left < waiting || !last ? LOOK_EVERY_MS : Math.min(2 * last.waitMs, LONGEST_WAIT_MS)
-    judgeLater(services, clock, { left, at, waitMs })
+    const left = waitingWork(services)
+    const looksBetween = left < waiting || !last ? 0 : Math.min(2 * last.looksBetween + 1, MOST_LOOKS_BETWEEN)
+    judgeLater(services, clock, { left, looksBetween, looksToGo: looksBetween })
   })
 }
 
 /**
- * A model can refuse one mail for good, and with it each call that also asks about others. Two refusals in a row are the
- * route's. Returns how many were judged.
+ * After a drain that got stuck: asks about each of the next threads alone, and has those rest that the model refuses. Gives
+ * whether the others can go on.
  */
-async function judgeEachAlone({ db, runner, notifyReviewed, session }: DrainServices): Promise<number> {
-  const judged: ReviewedThread[] = []
-  const waiting = pendingAgentIds(db, 'reviewer', 25)
-  const mayGoOn = () => db.open && session.isWhole && new AgentRepo(db).get('reviewer')?.runsAutomatically !== 0
-  for (let at = 0, refused = 0; waiting.length > 1 && at < waiting.length && refused < 2 && mayGoOn(); at++) {
-    const { threads } = await runner.run('reviewer', [waiting[at]], { trigger: 'sync' })
-    judged.push(...threads)
-    refused = threads.length > 0 ? 0 : refused + 1
+async function getsPastRefusals(services: DrainServices): Promise<boolean> {
+  const { db, runner, notifyReviewed } = services
+  const stuck = MAIL_AGENTS.find((name) => waitingFor(services, name, 2).length > 1) // one alone keeps no other waiting
+  if (!stuck) return false
+  const reviewed: ReviewedThread[] = []
+  let done = 0
+  let refused = 0
+  for (const id of waitingFor(services, stuck, FEW)) {
+    if (!db.open) return false // the application has quit meanwhile
+    const revision = threadMessageRevision(db, id)
+    const { threads, outcome } = await runner.run(stuck, [id], { trigger: 'sync' })
+    done += threads.length
+    if (stuck === 'reviewer') reviewed.push(...(threads as readonly ReviewedThread[]))
+    if (threads.length > 0) continue
+    if (outcome.failed === 0 || (refused === 0 && !(await runner.answers(stuck)))) break // it isn't the mail's fault
+    runner.refused.add(id, revision)
+    refused++
   }
-  if (judged.length > 0) notifyReviewed(judged)
-  return judged.length
+  if (reviewed.length > 0) notifyReviewed(reviewed)
+  return done + refused > 0
 }

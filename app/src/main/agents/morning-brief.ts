@@ -19,8 +19,7 @@ export interface MorningBriefOptions {
   readonly provider: ProviderAdapter
   readonly clock: Clock
   readonly isOnline: () => boolean
-  /** How far the mail is here, and nothing by which it could be changed. */
-  readonly session: Pick<MailboxSession, 'syncState' | 'isWhole' | 'callAgents'>
+  readonly session: Pick<MailboxSession, 'syncState'>
   readonly alerts: AlertServices
 }
 
@@ -30,8 +29,7 @@ const RETRY_MS = 15 * 60_000
 
 /** Each morning the agents first catch up, so that the brief tells of all the mail of the night. */
 export function morningBrief(options: MorningBriefOptions): DailyJob {
-  const { db, runner, briefer, provider, clock, session, alerts } = options
-  const { notifyReviewed, remoteAlerts } = alerts
+  const { db, runner, briefer, provider, clock, alerts } = options
   /** Gives why there is none, or nothing. */
   const write = async (dueAt: Date): Promise<string | undefined> => {
     const { available, reason = 'its route is unavailable' } = await provider.available()
@@ -40,7 +38,7 @@ export function morningBrief(options: MorningBriefOptions): DailyJob {
     const brief = await briefer.generate()
     if (!brief) return void console.debug('[brief] nothing classified yet, skipped')
     // One that comes a day late must not take the place of the next.
-    await remoteAlerts.queueMorningDigest({ forDate: localDay(dueAt), narrative: brief.narrative })
+    await alerts.remoteAlerts.queueMorningDigest({ forDate: localDay(dueAt), narrative: brief.narrative })
     console.debug(`[brief] built for ${brief.forDate} from ${brief.messagesRead} messages`)
   }
   return new DailyJob({
@@ -49,7 +47,7 @@ export function morningBrief(options: MorningBriefOptions): DailyJob {
     isReady: nightMailWait(options),
     async run(dueAt) {
       for (let triesLeft = MOST_TRIES; db.open && triesLeft > 0; triesLeft--) {
-        if (session.isWhole) await drainAgents({ db, runner, notifyReviewed, session }, 'brief')
+        await drainAgents({ ...alerts, db, runner }, 'brief')
         const failure = await write(dueAt).catch(loggableError)
         if (!failure) return
         console.warn(`[brief] not written: ${failure}`)

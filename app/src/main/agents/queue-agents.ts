@@ -35,6 +35,8 @@ export interface QueueAgent<Outcome> {
   /** What of it is worth a call though the user hasn't asked, for the drains. Absent: all of it. */
   readonly unaskedQueue?: (db: Db, limit: number) => readonly { readonly id: string }[]
   readonly queueSize: (db: Db) => number
+  /** The item is no reason for a drain, but one that comes anyway takes it up. */
+  readonly canWait?: (db: Db, id: string) => boolean
   /** Builds the agent and takes it through the items. */
   readonly pass: (options: PassOptions, ids: readonly string[], order: PassOrder) => Promise<AgentPassResult<Outcome>>
   readonly idOf: (outcome: Outcome) => string
@@ -148,6 +150,7 @@ export const QUEUE_AGENTS: { readonly [Name in AgentName]: QueueAgent<Outcomes[N
     passSize: 24,
     queue: (db, limit) => new DraftRepo(db).pendingThreads(limit),
     queueSize: (db) => new DraftRepo(db).pendingCount(),
+    canWait: (db, id) => new DraftRepo(db).isReplyUnwanted(id),
     pass: (options, ids, { instructions, forceDraft, report }) =>
       outcomesOf(new Drafter({ ...options, onProgress: report }).runThreads(ids, instructions, forceDraft)),
     idOf: ({ threadId }) => threadId,

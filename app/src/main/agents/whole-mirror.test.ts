@@ -49,6 +49,7 @@ test.each(['microsoft', 'google'] as const)(
     const inbox = (await app.ask('mailLocations')).find(({ systemRole }) => systemRole === 'inbox')
     await app.ask('hydrateMailboxPage', { locationId: inbox?.id }, true)
     await app.ask('connectAiProvider', 'codex-cli')
+    await app.ask('setAgentAuto', 'reviewer', true)
     await agentsRest(app)
     expect(await app.ask('runReviewer')).toMatchObject({
       reviewed: 0,

@@ -23,9 +23,10 @@ export interface AlertServices {
   readonly remoteChannel: RemoteChannel
   /**
    * Tells the user of what the Reviewer has judged, and of what an earlier process judged and never told. Call it once for a
-   * whole drain, since many threads make one summary. Whatever goes wrong in it is logged, and ends no drain.
+   * whole drain, since many threads make one summary. A drain can take an hour, so while it `goesOn`, call it for safety mail
+   * alone. Whatever goes wrong in it is logged, and ends no drain.
    */
-  readonly notifyReviewed: (threads: readonly ReviewedThread[]) => void
+  readonly notifyReviewed: (threads: readonly ReviewedThread[], goesOn?: boolean) => void
 }
 
 /** How the user hears of what can't wait: on this desktop, and on one channel away from it. */
@@ -51,16 +52,18 @@ export function alertServices(db: Db, outside: Outside, credentials: SecretStore
     outboxDelivery,
     remoteAlerts,
     remoteChannel: new RemoteChannel({ ...shared, network: outside, delivery: outboxDelivery, openLink }),
-    notifyReviewed(reviewed) {
+    notifyReviewed(reviewed, goesOn = false) {
       if (!db.open) return
       try {
-        const until = new Date()
-        const threads = stillInFront(told.withUntold(reviewed), new TriageRepo(db))
-        if (threads.length === 0) return told.toldUntil(until)
+        const until = told.latest()
+        const untold = stillInFront(told.withUntold(reviewed), new TriageRepo(db))
+        const threads = untold.filter(({ safety }) => safety || !goesOn)
+        const conclude = () => db.open && !goesOn && told.toldUntil(until) // else the next process tells of it
+        if (threads.length === 0) return void conclude()
         remoteAlerts
           .queueReviewed(threads)
           .catch((error) => console.error('[remote-notify] could not queue reviewed mail:', loggableError(error)))
-          .then(() => db.open && told.toldUntil(until)) // else the next process tells of it
+          .then(conclude)
         reportToasts(notifier.afterReview(threads))
       } catch (error) {
         console.error('[notify] failed:', loggableError(error))

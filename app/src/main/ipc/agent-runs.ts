@@ -2,10 +2,9 @@ import type { AgentRunCalls } from '#shared/bridge.ts'
 import type { ChaserOutcome, DrafterOutcome, SorterOutcome, TaskerOutcome } from '#shared/views/agent-runs.ts'
 import { incidentIdFrom } from '../agents/incident-retries.ts'
 import { draftReply, extractTasks } from '../agents/named-threads.ts'
-import { type PassResult, refusal } from '../agents/pass-result.ts'
+import type { PassResult } from '../agents/pass-result.ts'
 import { type AgentName, QUEUE_AGENTS } from '../agents/queue-agents.ts'
 import type { Services } from '../boot.ts'
-import { OWN_MAIL_TO_COME } from '../session/mailbox-session.ts'
 import { asId } from './arguments.ts'
 import { clampLimit } from './bounds.ts'
 import type { Handlers } from './handlers.ts'
@@ -16,12 +15,9 @@ export function agentRunHandlers({
   notifyReviewed,
   retries,
   runner,
-  session,
 }: Services): Handlers<AgentRunCalls> {
-  const runQueue = async <Name extends AgentName>(name: Name, limit: unknown) =>
-    session.lacksOwnMail
-      ? refusal(OWN_MAIL_TO_COME)
-      : runner.run(name, clampLimit(limit, QUEUE_AGENTS[name].passSize), { trigger: 'you' })
+  const runQueue = <Name extends AgentName>(name: Name, limit: unknown) =>
+    runner.run(name, clampLimit(limit, QUEUE_AGENTS[name].passSize), { trigger: 'you' })
   return {
     runReviewer: async (limit) => {
       const { outcome, threads } = await runQueue('reviewer', limit)

@@ -13,6 +13,7 @@ import { counted } from '@tolvane/core/text/counted.ts'
 import { providerLabel } from '#shared/text/mailbox-labels.ts'
 import type { SyncReport, SyncState } from '#shared/views/connection.ts'
 import { Discovery } from './discovery.ts'
+import { OwnAnswers } from './own-answers.ts'
 import { PassTally } from './pass-tally.ts'
 import { isSignInUnreachable } from './provider-failures.ts'
 import { recheckDue } from './recheck-mail.ts'
@@ -23,6 +24,8 @@ import { syncFailure } from './sync-failure.ts'
 const SYNC_INTERVAL_MS = 120_000
 /** How old the list of folders may become. A folder in which mail turns up is found at once. */
 const DISCOVERY_INTERVAL_MS = 15 * 60_000
+/** A first pass can take hours. What comes in meanwhile waits no longer than this, since the next one begins with the news. */
+const LONGEST_PASS_MS = 10 * 60_000
 
 export interface SyncServiceOptions {
   readonly db: Db
@@ -30,7 +33,7 @@ export interface SyncServiceOptions {
   readonly journal: Journal
   /** Told about every pass that succeeded. */
   readonly onReport?: (report: SyncReport) => void
-  /** Told after a pass that brought something for the agents to read, also when it failed later on. See `isWhole`. */
+  /** Told when something has come in for the agents to read, with the end of the pass that makes the mirror whole. */
   readonly onNews?: () => void
   readonly onError?: (failure: unknown) => void
   readonly intervalMs?: number
@@ -42,19 +45,20 @@ export class SyncService {
   readonly #options: SyncServiceOptions
   readonly #accounts: AccountRepo
   readonly #discovery: Discovery
+  readonly #ownAnswers: OwnAnswers
   readonly #clock: Clock
   readonly #intervalMs: number
   /** When the folders were last listed. */
   #discoveredAt = Number.NEGATIVE_INFINITY
   #cancelTick: (() => void) | null = null
   #isStopped = false
-  #running = false
+  /** The pass under way. */
+  #running: PromiseWithResolvers<void> | null = null
   #progress: SyncState['progress']
   #lastSyncAt: string | undefined
   #lastError: string | undefined
   #requiresReconnect = false
   #hasNews = false
-  #failuresInRow = 0
 
   constructor(options: SyncServiceOptions) {
     this.#options = options
@@ -62,11 +66,12 @@ export class SyncService {
     this.#discovery = new Discovery(options.db)
     this.#clock = options.clock ?? systemClock
     this.#intervalMs = options.intervalMs ?? SYNC_INTERVAL_MS
+    this.#ownAnswers = new OwnAnswers({ ...options, clock: this.#clock })
   }
 
   get status(): SyncState {
     return {
-      running: this.#running,
+      running: this.#running !== null,
       progress: this.#progress,
       lastSyncAt: this.#lastSyncAt,
       lastError: this.#lastError,
@@ -75,27 +80,24 @@ export class SyncService {
     }
   }
 
-  /** Whether the user's own mail has still to come in, for the first time or anew. That can take many passes. */
-  get lacksOwnMail(): boolean {
-    const account = this.#accounts.primary()
-    if (!account) return false
-    const { source } = this.#options
-    if (source.cursorScope === 'account') return source.isListing(account.sync_cursor || undefined)
-    return this.#accounts
-      .watchedFolders(account.id)
-      .some(({ well_known, delta_link }) => well_known === 'sentitems' && source.isListing(delta_link || undefined))
-  }
-
-  /**
-   * Whether the agents can judge by the mirror. While a pass reads, or where one was cut off, the user's own answers may be
-   * missing. After two failures in a row only a listing is waited for: what fails for good must not keep all mail unjudged.
-   */
+  /** Whether the agents can judge by the mirror. Without a grant it stays as it is, and they go on with what is there. */
   get isWhole(): boolean {
-    const isFollowedByPass = this.#failuresInRow === 1 && !this.#requiresReconnect
-    return !this.#running && !isFollowedByPass && !this.lacksOwnMail
+    const { areCurrent, areToCome } = this.#ownAnswers
+    return !this.#running && (this.#requiresReconnect ? !areToCome : areCurrent)
   }
 
-  /** Something waits for the agents. `onNews` is told with the end of the pass that makes the mirror whole. */
+  /** Whether the user's own answers are on their way, so that even who asks the agents had better wait. */
+  get lacksOwnMail(): boolean {
+    const { areCurrent, areToCome } = this.#ownAnswers
+    return !areCurrent && !this.#requiresReconnect && (this.#running !== null || areToCome)
+  }
+
+  /** Waits for a pass that has only the last minutes to read. It mostly takes a second. */
+  async minutesRead(): Promise<void> {
+    if (this.#ownAnswers.areCurrent) await this.#running?.promise
+  }
+
+  /** Something waits for the agents: `onNews` is told with the end of the pass that makes the mirror whole. */
   tellOnceWhole(): void {
     this.#hasNews = true
   }
@@ -135,24 +137,25 @@ export class SyncService {
    */
   async runOnce({ isAsked = false } = {}): Promise<SyncReport | null> {
     if (this.#running || this.#requiresReconnect) return null
-    this.#running = true
+    this.#running = Promise.withResolvers()
     try {
       const account = this.#accounts.primary()
       if (!account) return null
       const report = await inBackground(() => this.#pass(account, isAsked))
-      this.#failuresInRow = 0
       this.#options.onReport?.(report)
       return report
     } catch (error) {
-      this.#failuresInRow++
+      this.#ownAnswers.passFailed(error)
       this.#fail(error)
       return null
     } finally {
-      this.#running = false
+      this.#running.resolve()
+      this.#running = null
       this.#progress = undefined
-      const hasNews = this.#hasNews
-      this.#hasNews = false
-      if (hasNews) this.#options.onNews?.()
+      if (this.#hasNews && this.isWhole) {
+        this.#hasNews = false
+        this.#options.onNews?.()
+      }
     }
   }
 
@@ -168,28 +171,29 @@ export class SyncService {
     await this.#renewFolders(account.id, isAsked ? 0 : DISCOVERY_INTERVAL_MS)
     const folders = this.#accounts.watchedFolders(account.id)
     const tally = new PassTally()
-    let isCurrent = false
+    let isAllRead = false
     try {
-      isCurrent = await this.#read(account, folders, tally, startedAt)
+      isAllRead = await this.#read(account, folders, tally, startedAt)
     } finally {
       this.#hasNews ||= tally.news > 0
     }
     new ComposeRepo(db).purgeHydratedSentAttachments()
     const endedAt = this.#clock.now()
-    if (isCurrent) {
+    if (!this.#isStopped) {
       this.#lastError = undefined
       this.#lastSyncAt = endedAt.toISOString()
     }
+    this.#ownAnswers.passEnded(startedAt, isAllRead)
     const report = tally.report(folders.length, endedAt.getTime() - startedAt.getTime())
     if (report.upserted + report.removed > 0) recordPass(journal, account.id, report)
     return report
   }
 
-  /** False when it was stopped before it had read everything. */
+  /** False when it ended before it had read everything. */
   async #read(account: AccountRow, folders: readonly FolderRow[], tally: PassTally, startedAt: Date): Promise<boolean> {
     const { db, source } = this.#options
     const scopes =
-      source.cursorScope === 'account' ? [accountScope(account, folders)] : sentFirst(folders).map(folderScope)
+      source.cursorScope === 'account' ? [accountScope(account, folders)] : inOrder(folders).map(folderScope)
     const mirror = new MailMirror(db)
     const context = syncContext(db, account, (id) => mirror.holds(account.id, id))
     if (scopes[0]) this.#progress = { upserted: 0, folder: scopes[0].label }
@@ -199,7 +203,9 @@ export class SyncService {
       tally.add(await storePage(db, account.id, page), page)
       this.#progress = { upserted: tally.upserted, folder: page.label }
       if (page.refusal) refusals.set(page.scope, page.refusal)
-      if (this.#isStopped) return false
+      const isOwnMailIn = page.scope !== scopes[0]?.scope
+      const isLong = this.#clock.now().getTime() - startedAt.getTime() >= LONGEST_PASS_MS
+      if (this.#isStopped || (isOwnMailIn && isLong)) return false
     }
     const wholeFolders = folders.filter(({ id }) => !refusals.has(id))
     if (source.cursorScope === 'folder') this.#markWhole(account, wholeFolders, startedAt)
@@ -242,10 +248,13 @@ function accountScope({ email, sync_cursor }: AccountRow, folders: readonly Fold
   return { scope: ACCOUNT_SCOPE, label: email, cursor: sync_cursor || undefined, folders: folders.map(({ id }) => id) }
 }
 
-/** By their copy under Sent the user's own mails are known when they also come back from a list. */
-function sentFirst(folders: readonly FolderRow[]): FolderRow[] {
-  const isSent = ({ well_known }: FolderRow) => well_known === 'sentitems'
-  return [...folders.filter(isSent), ...folders.filter((folder) => !isSent(folder))]
+/**
+ * By their copy under Sent the user's own mails are known when they also come back from a list. An archive can have more mail
+ * than all the others, and nobody waits for it.
+ */
+function inOrder(folders: readonly FolderRow[]): FolderRow[] {
+  const urgency = ({ well_known }: FolderRow) => ['inbox', 'sentitems'].indexOf(well_known ?? '')
+  return folders.toSorted((one, other) => urgency(other) - urgency(one))
 }
 
 function folderScope({ id, display_name, delta_link }: FolderRow): SyncScope {

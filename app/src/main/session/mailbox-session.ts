@@ -76,20 +76,25 @@ export class MailboxSession {
     return { ...NO_SYNC, requiresReconnect: true, lastError: this.#missingConfig().message }
   }
 
-  get lacksOwnMail(): boolean {
-    return this.#mailbox?.sync.lacksOwnMail ?? false
-  }
-
   /** Whether the agents can judge by the mirror. */
   get isWhole(): boolean {
     return this.#mailbox?.sync.isWhole ?? true
   }
 
-  /** Lets the agents begin, if need be with the end of the pass that makes the mirror whole. */
+  /** The same, after a wait of mostly a second if the sync is just looking for news. */
+  async becomesWhole(): Promise<boolean> {
+    await this.#mailbox?.sync.minutesRead()
+    return this.isWhole // another mailbox may have taken its place
+  }
+
+  /** Whether even who asks the agents had better wait. */
+  get lacksOwnMail(): boolean {
+    return this.#mailbox?.sync.lacksOwnMail ?? false
+  }
+
+  /** The agents have work, and begin with the end of the pass that makes the mirror whole. */
   callAgents(): void {
-    if (!this.#options.db.open) return
-    if (this.isWhole) this.#options.onNews()
-    else this.#mailbox?.sync.tellOnceWhole()
+    this.#mailbox?.sync.tellOnceWhole()
   }
 
   /** The first pass begins at once. Without a mailbox it waits for the user to connect one. */
@@ -215,7 +220,7 @@ export class MailboxSession {
       journal,
       clock: outside.clock,
       onReport: (report) => this.#hear(report),
-      onNews: () => this.callAgents(), // another mailbox may have taken its place
+      onNews: this.#options.onNews,
       onError(error) {
         if (db.open) console.error('[sync] failed:', error) // else it was cut off by the end of the application
       },

@@ -1,4 +1,4 @@
-import { addDays, localDay } from '@tolvane/core/days.ts'
+import { addDays, localDay, startOfDay } from '@tolvane/core/days.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
 import { BriefRepo, type StoredBrief } from '@tolvane/core/repos/agents/briefs.ts'
@@ -98,7 +98,7 @@ export class Briefer {
     if (rows.length === 0) return null
     const queue = sections(rows)
     const totals = this.#triage.counts(localDay(this.#now()))
-    const messagesRead = this.#briefs.messagesReceivedSince(`${addDays(forDate, -1)}T00:00:00.000Z`)
+    const messagesRead = this.#briefs.messagesReceivedSince(startOfDay(addDays(forDate, -1)).toISOString())
     const answer = await provider.complete({
       system: systemFor(profile()),
       messages: [{ role: 'user', content: renderQueue(queue, totals, messagesRead, this.#now()) }],

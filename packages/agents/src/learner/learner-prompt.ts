@@ -5,6 +5,7 @@ import { parseStored } from '@tolvane/core/stored-json.ts'
 import { textStart } from '@tolvane/core/text/text-start.ts'
 import type { CompletionRequest } from '@tolvane/providers/provider.ts'
 import { strictObject } from '../prompt/strict-schema.ts'
+import { onLocalClock } from '../prompt/today.ts'
 
 const MAX_BODY_CHARS = 1600
 
@@ -71,7 +72,7 @@ export function renderSent(messages: readonly SentMessage[]): string {
     .map(({ receivedAt, toJson, subject, bodyText }, index) =>
       [
         `--- Sent message ${index + 1} ---`,
-        `Date: ${receivedAt}`,
+        `Date: ${onLocalClock(receivedAt)}`,
         `To: ${recipients(toJson)}`,
         `Subject: ${subject || '(no subject)'}`,
         clippedBody(bodyText.trim()),

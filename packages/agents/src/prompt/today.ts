@@ -11,9 +11,11 @@ export function todayLine(now: Date): string {
  */
 export function onLocalClock(text: string): string {
   const time = new Date(/T.*([Zz]|[+-]\d\d:\d\d)$/.test(text) ? text : Number.NaN)
-  const offset = -time.getTimezoneOffset()
-  if (!offset) return text
-  const wall = new Date(time.getTime() + offset * 60_000).toISOString().slice(0, 19)
-  const parts = [Math.trunc(Math.abs(offset) / 60), Math.abs(offset) % 60].map((part) => String(part).padStart(2, '0'))
-  return `${wall}${offset < 0 ? '-' : '+'}${parts.join(':')}`
+  if (Number.isNaN(time.getTime())) return text
+  const aheadMinutes = -time.getTimezoneOffset()
+  if (aheadMinutes === 0) return time.toISOString()
+  const wall = new Date(time.getTime() + aheadMinutes * 60_000).toISOString().slice(0, 19)
+  const [hours, minutes] = [Math.trunc(Math.abs(aheadMinutes) / 60), Math.abs(aheadMinutes) % 60]
+  const offset = [hours, minutes].map((part) => String(part).padStart(2, '0')).join(':')
+  return `${wall}${aheadMinutes < 0 ? '-' : '+'}${offset}`
 }

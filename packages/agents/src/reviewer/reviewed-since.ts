@@ -14,22 +14,27 @@ interface JudgedRow {
   readonly payload: string
 }
 
+/** The number of the journal's latest entry. */
+export function latestEntry(db: Db): number {
+  return db.prepare<[], number | null>('SELECT max(rowid) FROM action').pluck().get() ?? 0
+}
+
 /**
- * What the Reviewer has judged after that moment and still stands, but for the threads that the caller knows. For alerts:
- * the application may have ended between a judgement and the alert.
+ * What the Reviewer has judged after that entry of the journal and still stands, but for the threads that the caller knows. For
+ * alerts: the application may have ended between a judgement and the alert.
  */
-export function reviewedSince(db: Db, moment: string, known: ReadonlySet<string>): ReviewedThread[] {
-  const judged = db.prepare<[string], JudgedRow>(`
+export function reviewedSince(db: Db, entry: number, known: ReadonlySet<string>): ReviewedThread[] {
+  const judged = db.prepare<[number], JudgedRow>(`
     SELECT thread.id AS threadId, thread.subject, held, safety, urgency_score AS urgencyScore, reasoning, payload
       FROM action
       JOIN classification ON classification.thread_id = action.target_id AND superseded_by IS NULL
                          AND classification.action_id = action.id
       JOIN thread ON thread.id = classification.thread_id
-     WHERE action.created_at > ? AND action.agent = 'reviewer'
-     ORDER BY action.created_at, action.rowid
+     WHERE action.rowid > ? AND action.agent = 'reviewer'
+     ORDER BY action.rowid
   `)
   return judged
-    .all(moment)
+    .all(entry)
     .filter(({ threadId }) => !known.has(threadId))
     .map(({ payload, ...row }) => ({
       ...row,

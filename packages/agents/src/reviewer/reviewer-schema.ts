@@ -26,7 +26,7 @@ const JUDGEMENT = {
   reply_by: {
     type: ['string', 'null'],
     description:
-      'An ISO-8601 date or date-time by which a reply is due, if the thread states or clearly implies one. Otherwise null. Never invent one.',
+      'An ISO-8601 date or date-time by which a reply is due, if the thread states or clearly implies one, otherwise null. A date alone unless a time is actually stated. Never invent one.',
   },
   safety: {
     type: 'boolean',

@@ -273,6 +273,16 @@ export class DraftRepo {
     return this.#db.prepare<[], number>(`SELECT count(*) ${WAITING_FOR_THE_DRAFTER}`).pluck().get() ?? 0
   }
 
+  /** The user has thrown away the reply to what the thread says now. */
+  isReplyUnwanted(threadId: string): boolean {
+    const discarded = this.#db.prepare(`
+      SELECT 1 FROM draft JOIN classification USING (thread_id)
+       WHERE thread_id = ? AND draft.kind = 'reply' AND draft.state = 'discarded' AND superseded_by IS NULL
+         AND draft.updated_at > classification.created_at
+    `)
+    return discarded.get(threadId) !== undefined
+  }
+
   /** The Drafter has read the thread, whether it wrote or not. */
   markScanned(threadId: string, at = new Date()): void {
     this.#scans.mark('drafter', threadId, at)

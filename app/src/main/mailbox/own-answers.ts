@@ -1,0 +1,75 @@
+import type { Clock } from '@tolvane/core/clock.ts'
+import type { Db } from '@tolvane/core/db/store.ts'
+import { isUnanswered } from '@tolvane/core/file-requests.ts'
+import type { MailSource } from '@tolvane/core/mail-source.ts'
+import { AccountRepo } from '@tolvane/core/repos/mailbox/accounts.ts'
+import { isDefinitiveFailure, statusOf } from './provider-failures.ts'
+
+/** Two passes begin within it. */
+const CURRENT_MS = 4 * 60_000
+/** A pass that took longer has slept in the middle, after it had read the user's answers. */
+const LONGEST_PASS_MS = 20 * 60_000
+/** After so many passes in a row that the provider has refused, nobody waits for what it refuses. */
+const MOST_REFUSALS = 2
+/** The same while the user's own mail is being listed, unless the refusal is meant for good. */
+const MOST_BROKEN_LISTINGS = 15
+
+export interface OwnAnswersOptions {
+  readonly db: Db
+  readonly source: MailSource
+  readonly clock: Pick<Clock, 'now'>
+}
+
+/**
+ * Whether the mirror has what the user has answered elsewhere, as far as the provider gives it. Without these answers the
+ * agents would ask for what is long done.
+ */
+export class OwnAnswers {
+  readonly #options: OwnAnswersOptions
+  /** By the clock on the wall, which goes on while the machine sleeps. */
+  #currentUntil = 0
+  #refusalsInRow = 0
+  #isGivenUp = false
+
+  constructor(options: OwnAnswersOptions) {
+    this.#options = options
+  }
+
+  /** A pass has just read them. */
+  get areCurrent(): boolean {
+    return this.#now() < this.#currentUntil
+  }
+
+  /** They are being listed, for the first time or anew, which can take many passes. */
+  get areToCome(): boolean {
+    const { db, source } = this.#options
+    const accounts = new AccountRepo(db)
+    const account = db.open ? accounts.primary() : null // the application may have quit meanwhile
+    if (!account || this.#isGivenUp) return false
+    if (source.cursorScope === 'account') return source.isListing(account.sync_cursor || undefined)
+    return accounts
+      .watchedFolders(account.id)
+      .some(({ well_known, delta_link }) => well_known === 'sentitems' && source.isListing(delta_link || undefined))
+  }
+
+  /** `isAllRead`: the pass has left nothing to the next one. */
+  passEnded(startedAt: Date, isAllRead: boolean): void {
+    this.#refusalsInRow = 0
+    this.#isGivenUp = false
+    const hasSlept = this.#now() - startedAt.getTime() > LONGEST_PASS_MS
+    this.#currentUntil = !hasSlept && (isAllRead || !this.areToCome) ? this.#now() + CURRENT_MS : 0
+  }
+
+  /** Without a line nobody knows what the user answers meanwhile. But what is refused for good must not be waited for. */
+  passFailed(error: unknown): void {
+    const isRefused = !isUnanswered(error) || statusOf(error) > 0
+    const isPatient = this.areToCome && !isDefinitiveFailure(error)
+    this.#refusalsInRow = isRefused ? this.#refusalsInRow + 1 : 0
+    this.#isGivenUp = this.#refusalsInRow >= (isPatient ? MOST_BROKEN_LISTINGS : MOST_REFUSALS)
+    this.#currentUntil = this.#isGivenUp ? this.#now() + CURRENT_MS : 0
+  }
+
+  #now(): number {
+    return this.#options.clock.now().getTime()
+  }
+}
