@@ -43,16 +43,16 @@ test.each<MailProvider>(['microsoft', 'google'])(
   },
 )
 
-test.each<[Fault, string, number]>([
-  [{ status: 403, code: 'ErrorAccessDenied' }, 'sentitems', 2],
-  [{ status: 503 }, 'sentitems', 15],
-  [{ status: 500 }, 'sentitems', 1], // its mail comes without the feed
-  [{ status: 503 }, 'archive', 2],
-])('a folder that is refused for good (%o, %s) is waited for through %d passes', async (fault, folder, passes) => {
+test.each<[Fault, string, string, number]>([
+  [{ status: 403, code: 'ErrorAccessDenied' }, 'messages', 'sentitems', 2],
+  [{ status: 503 }, 'messages', 'sentitems', 15],
+  [{ status: 503 }, 'messages/delta', 'sentitems', 2], // its mail comes without the feed
+  [{ status: 503 }, 'messages', 'archive', 2],
+])('what is refused for good (%o, %s of %s) is waited for through %d passes', async (fault, part, folder, passes) => {
   const { service, sync, db, accountId } = await syncedMailbox('microsoft')
   const refused = new AccountRepo(db).folders(accountId).find(({ well_known }) => well_known === folder)
   const id = encodeURIComponent(refused?.id ?? '')
-  service.fault = ({ path }) => (path.includes(`${id}/messages/delta`) ? fault : null)
+  service.fault = ({ path }) => (path.includes(`${id}/${part}`) ? fault : null)
   for (let pass = 1; pass < passes; pass++) {
     await sync.runOnce()
     expect([sync.isWhole, sync.lacksOwnMail]).toEqual([false, folder === 'sentitems'])
