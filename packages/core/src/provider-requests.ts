@@ -160,6 +160,11 @@ export async function answerOf<Body>(response: Response): Answer<Body> {
   }
 }
 
+/** Whether that has happened. A gateway may also keep back one mail alone. */
+export function isOtherPage(error: unknown): boolean {
+  return error instanceof NoAnswerError && error.cause instanceof SyntaxError
+}
+
 /** What a `Retry-After` header asks for, in seconds or as an HTTP date, as milliseconds from now. */
 export function parseRetryAfter(value: string | null, now = Date.now()): number | undefined {
   if (!value?.trim()) return undefined

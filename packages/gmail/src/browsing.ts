@@ -1,7 +1,6 @@
 import { mapBounded } from '@tolvane/core/bounded.ts'
 import type { BrowsePageRequest, BrowsePageResult, SyncContext } from '@tolvane/core/mail-source.ts'
 import type { GmailClient } from './gmail-client.ts'
-import { isRefusal } from './gmail-error.ts'
 import type { GmailMessageList, GmailThread } from './gmail-records.ts'
 import { isDiscarded, type MessageReader } from './message-reader.ts'
 
@@ -28,7 +27,7 @@ export async function browsePage(
   const threadIds = [...new Set(unknown.map(({ id, threadId = id }) => threadId))]
   const threads = await mapBounded(threadIds, 4, (id) => {
     const thread = client.getIfThere<GmailThread>(`/threads/${encodeURIComponent(id)}`, { format: 'full' })
-    return reader.requests.answerUnlessRefused(id, thread, isRefusal)
+    return reader.requests.answer(id, thread)
   })
   const refused = new Set(threadIds.filter((_, index) => threads[index] === null))
   const messages = threads.flatMap((thread) => thread?.messages ?? []).filter((message) => !isDiscarded(message))

@@ -13,13 +13,18 @@ export interface Place {
 }
 
 /** A listing of thousands takes many minutes, so it is kept itself: the next pass goes on where this one was cut off. */
-export function writtenPlace(place: Place): string {
+export function writtenCursor(place: Place): string {
   return JSON.stringify(place)
 }
 
-export function readPlace(cursor: string | undefined): Place | null {
+export function readCursor(cursor: string | undefined): Place | null {
   if (!cursor) return null
   return cursor.startsWith('{') ? JSON.parse(cursor) : { historyId: cursor, waiting: [], read: 0 }
+}
+
+export function isListing(cursor: string | undefined): boolean {
+  const place = readCursor(cursor)
+  return !place || !isCurrent(place)
 }
 
 /** Only what happens from now on is still to be read. */

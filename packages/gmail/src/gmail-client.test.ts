@@ -1,9 +1,11 @@
+import { FileRequests } from '@tolvane/core/file-requests.ts'
 import { NotSentError, NotSignedInError } from '@tolvane/core/mail-errors.ts'
 import { inBackground } from '@tolvane/core/request-gate.ts'
 import { FakeClock } from '@tolvane/testkit/fake-clock.ts'
 import { scriptedService } from '@tolvane/testkit/scripted-service.ts'
 import { expect, test } from 'vitest'
 import { GMAIL_BASE, GmailClient } from './gmail-client.ts'
+import { isRefusal } from './gmail-error.ts'
 import { costOf, gmailGate } from './request-costs.ts'
 
 function clientOf(answers: Response[], token = async () => 'token') {
@@ -94,7 +96,7 @@ test('many messages are fetched four at a time, without those that are gone', as
   })
   const told: number[] = []
   const ids = Array.from({ length: 10 }, (_, index) => String(index))
-  const messages = await client.getMessages(ids, { onFetched: (done) => told.push(done) })
+  const messages = await client.getMessages(ids, new FileRequests(isRefusal), (done) => told.push(done))
   expect(messages.map(({ id }) => id).sort()).toEqual(ids.filter((id) => id !== '0' && id !== '5'))
   expect(told).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 9, 10])
   expect(most).toBe(4)

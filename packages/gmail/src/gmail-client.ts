@@ -1,7 +1,7 @@
 import { mapBounded } from '@tolvane/core/bounded.ts'
-import { FileRequests } from '@tolvane/core/file-requests.ts'
+import type { FileRequests } from '@tolvane/core/file-requests.ts'
 import { type Answer, type ProviderOptions, ProviderRequests } from '@tolvane/core/provider-requests.ts'
-import { GmailError, isRefusal, toGmailError } from './gmail-error.ts'
+import { GmailError, toGmailError } from './gmail-error.ts'
 import type { GmailMessage } from './gmail-records.ts'
 import { costOf, gmailGate } from './request-costs.ts'
 
@@ -10,16 +10,6 @@ const GMAIL_HOST = 'https://gmail.googleapis.com'
 export const GMAIL_BASE = GMAIL_HOST + USER_PATH
 
 const MESSAGE_FIELDS = 'id,threadId,labelIds,snippet,internalDate,payload(partId,headers,mimeType,filename,body,parts)'
-
-export interface GmailClientOptions extends ProviderOptions {
-  /** How many messages are fetched at a time. */
-  readonly concurrency?: number
-}
-
-export interface MessageRequests {
-  readonly requests?: FileRequests
-  readonly onFetched?: (done: number) => void
-}
 
 /** What is undefined is left out. */
 type Query = Readonly<Record<string, string | number | undefined>>
@@ -30,12 +20,10 @@ type Query = Readonly<Record<string, string | number | undefined>>
  */
 export class GmailClient {
   readonly #requests: ProviderRequests
-  readonly #concurrency: number
 
-  constructor(options: GmailClientOptions) {
+  constructor(options: ProviderOptions) {
     const gate = options.gate ?? gmailGate(options.clock)
     this.#requests = new ProviderRequests('google', { ...options, gate }, toGmailError)
-    this.#concurrency = options.concurrency ?? 4
   }
 
   get<Body>(path: string, query: Query = {}): Answer<Body> {
@@ -57,21 +45,18 @@ export class GmailClient {
 
   /**
    * Whole messages, in the order of their arrival. One that was deleted meanwhile is left out, and so is one that
-   * Gmail refuses to give, or for which `requests` had no answer before.
+   * `requests` had to give up.
    */
   async getMessages(
     ids: readonly string[],
-    { requests = new FileRequests(), onFetched }: MessageRequests = {},
+    requests: FileRequests,
+    onFetched?: (done: number) => void,
   ): Promise<GmailMessage[]> {
     const messages: GmailMessage[] = []
     let done = 0
-    await mapBounded(ids, this.#concurrency, async (id) => {
-      const answer = await requests.answerUnlessRefused(
-        id,
-        this.getMessage(id).then((message) => ({ message })),
-        isRefusal,
-      )
-      if (answer?.message) messages.push(answer.message)
+    await mapBounded(ids, 4, async (id) => {
+      const message = await requests.answer(id, this.getMessage(id))
+      if (message) messages.push(message)
       onFetched?.(++done)
     })
     return messages

@@ -1,4 +1,4 @@
-import { parseRetryAfter } from '@tolvane/core/provider-requests.ts'
+import { isOtherPage, parseRetryAfter } from '@tolvane/core/provider-requests.ts'
 
 interface ErrorDetail {
   readonly status: number
@@ -56,11 +56,11 @@ export class GmailError extends Error {
 }
 
 /**
- * Whether nothing but this one mail is kept back, as a damaged one is. Without a grant, or after too many requests, no other
- * would be given either.
+ * Whether nothing but this one mail or file is kept back, by Gmail or by a gateway. Without a connection or a grant, or after
+ * too many requests, no other would be given either.
  */
 export function isRefusal(error: unknown): boolean {
-  if (!(error instanceof GmailError) || error.status === 401) return false
+  if (!(error instanceof GmailError)) return isOtherPage(error)
   return !error.isRateLimit && !error.isApiDisabled && !error.isInsufficientScope
 }
 

@@ -18,10 +18,10 @@ import type {
   SyncScope,
 } from '@tolvane/core/mail-source.ts'
 import { browsePage } from './browsing.ts'
+import { changes } from './changes.ts'
 import { applyConversationAction, fetchConversation, restoreConversationState } from './conversations.ts'
-import { isCurrent, readPlace } from './cursor.ts'
+import { isListing } from './cursor.ts'
 import type { GmailClient } from './gmail-client.ts'
-import { changes } from './history.ts'
 import { createLocation, FOLDERS, listLocations } from './labels.ts'
 import type { Feed } from './listing.ts'
 import { isDiscarded, MessageReader } from './message-reader.ts'
@@ -100,10 +100,9 @@ export class GmailMailSource implements MailSource {
   async fetchMessages(ids: readonly string[], context: SyncContext): Promise<MessageInput[]> {
     const { requests } = this.#reader
     for (const id of ids) requests.givenUp.delete(id)
-    const messages = await this.#client.getMessages(ids, { requests })
+    const messages = await this.#client.getMessages(ids, requests)
     const kept = messages.filter((message) => !isDiscarded(message))
-    // What the mirror holds may lack its files, and after a restart nobody knows of that any more.
-    const inputs = await this.#reader.messageInputs(kept, { ...context, hasText: undefined })
+    const inputs = await this.#reader.messageInputs(kept, context)
     if (ids.some((id) => requests.givenUp.has(id))) throw new NoAnswerError('Gmail did not give the whole message.')
     return inputs
   }
@@ -139,8 +138,7 @@ export class GmailMailSource implements MailSource {
   }
 
   isListing(cursor?: string): boolean {
-    const place = readPlace(cursor)
-    return !place || !isCurrent(place)
+    return isListing(cursor)
   }
 
   changes(scopes: readonly SyncScope[], context: SyncContext): AsyncGenerator<SyncPage> {

@@ -52,7 +52,7 @@ export class Listing {
     const { client, reader, onProgress } = this.#feed
     const ids = place.waiting.slice(0, FIRST_SYNC_PAGE)
     const onFetched = (done: number) => onProgress?.({ fetched: place.read + done, label: this.#label })
-    const messages = await client.getMessages(ids, { requests: reader.requests, onFetched })
+    const messages = await client.getMessages(ids, reader.requests, onFetched)
     const kept = messages.filter((message) => !isDiscarded(message))
     const upserts = await reader.messageInputs(kept, this.#context)
     const unread = ids.filter((id) => reader.requests.givenUp.has(id))

@@ -1,7 +1,6 @@
 import { setImmediate } from 'node:timers/promises'
 import { mapBounded } from '@tolvane/core/bounded.ts'
 import { FileRequests, isUnanswered } from '@tolvane/core/file-requests.ts'
-import { NoAnswerError } from '@tolvane/core/mail-errors.ts'
 import type { MessageAttachment, MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
 import { isWrittenByUser } from '@tolvane/core/own-mail.ts'
 import { htmlToText, withImages } from '@tolvane/core/text/html-text.ts'
@@ -15,6 +14,7 @@ import type { RichMessageBody } from '@tolvane/core/text/rich-message-types.ts'
 import { addressesIn } from './address-header.ts'
 import { attachmentParts, attachmentText, filenameOf, hasFiles, inlineImageParts } from './gmail-attachments.ts'
 import type { GmailClient } from './gmail-client.ts'
+import { isRefusal } from './gmail-error.ts'
 import type { GmailMessage, GmailPart } from './gmail-records.ts'
 import { DISCARDED, locationsOf, UNREAD } from './labels.ts'
 import { messageBody } from './message-body.ts'
@@ -23,7 +23,7 @@ import { partContent, partName } from './part-content.ts'
 /** Turns Gmail's messages into ours, and fetches the texts, images and files that belong to them. */
 export class MessageReader {
   /** For whatever is asked about a single message. */
-  readonly requests = new FileRequests()
+  readonly requests = new FileRequests(isRefusal)
   readonly #client: GmailClient
 
   constructor(client: GmailClient) {
@@ -48,12 +48,13 @@ export class MessageReader {
     })
   }
 
+  /** A long text comes by itself. What is kept back of it must not be stored as an empty one, over the text that may be there. */
   async #contentOf(message: GmailMessage): Promise<Partial<MessageInput>> {
-    const root = message.payload ?? {}
-    const load = (part: GmailPart) => this.#bytes(message.id, part)
-    const content = await messageBody(root, load)
-    const filesText = await attachmentText(message, load)
-    const { text, rich } = withImages(content, await this.#shownImages(message.id, root, content.rich))
+    const { id, payload: root = {} } = message
+    const content = await messageBody(root, (part) => this.requests.answer(id, partContent(this.#client, id, part)))
+    if (this.requests.givenUp.has(id)) return {}
+    const filesText = await attachmentText(message, (part) => this.#content(id, part))
+    const { text, rich } = withImages(content, await this.#shownImages(id, root, content.rich))
     return {
       bodyText: text,
       bodyRich: rich,
@@ -66,30 +67,15 @@ export class MessageReader {
     const images: InlineImage[] = []
     for (const { part, contentId, mimeType } of shownIds.length > 0 ? inlineImageParts(root) : []) {
       if (!shownIds.includes(normaliseContentId(contentId)) || (part.body?.size ?? 0) > MAX_IMAGE_BYTES) continue
-      const data = await this.#bytes(messageId, part).catch((error: unknown) => {
-        if (isUnanswered(error)) throw error
-        return null // the text is worth more than its image
-      })
+      const data = await this.#content(messageId, part)
       if (data) images.push({ contentId, mimeType, data })
     }
     return images
   }
 
-  /** Null when Gmail has no bytes for the part, or when something on the way keeps them for now. */
-  async #bytes(messageId: string, part: GmailPart): Promise<Buffer | null> {
-    try {
-      return await this.requests.answer(messageId, partContent(this.#client, messageId, part))
-    } catch (error) {
-      if (!isOtherPage(error)) throw error
-      this.requests.givenUp.add(messageId) // the line is good: only this file is asked for again later
-      return null
-    }
+  #content(messageId: string, file: GmailPart): Promise<Buffer | null> {
+    return this.requests.file(messageId, partContent(this.#client, messageId, file))
   }
-}
-
-/** Companies let a gateway answer in place of a file, such as while it is being checked. */
-function isOtherPage(error: unknown): boolean {
-  return error instanceof NoAnswerError && error.cause instanceof SyntaxError
 }
 
 function toMessageInput(message: GmailMessage, context: SyncContext): MessageInput {

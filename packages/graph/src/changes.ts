@@ -1,22 +1,20 @@
-import { mapBounded } from '@tolvane/core/bounded.ts'
-import type { MessageInput, SyncContext, SyncPage, SyncScope } from '@tolvane/core/mail-source.ts'
+import type { SyncContext, SyncPage, SyncScope } from '@tolvane/core/mail-source.ts'
 import { CurrentMessages } from './current-messages.ts'
-import { type DeltaEntry, deltaPages } from './delta.ts'
+import { deltaPages, isRemoved } from './delta.ts'
 import { type FolderCursor, readCursor, writtenCursor } from './folder-cursor.ts'
 import type { GraphClient } from './graph-client.ts'
 import { isRefusal } from './graph-error.ts'
 import type { GraphFolder } from './graph-records.ts'
 import { folderPath, isGone, wholeList } from './graph-requests.ts'
 import type { KeptFolders } from './kept-folders.ts'
-import { MESSAGE_FIELDS, type MessageReader } from './message-reader.ts'
+import type { MessageReader } from './message-reader.ts'
+import { NewsReader } from './news.ts'
 import { changesSince, type KnownChanges, latestChange, latestKnown, type RecentChanges } from './recent-changes.ts'
 
 /** Messages in a page of those that are read one by one. */
 const PAGE_SIZE = 50
 /** So many of a folder that new mail must not wait for them. The next pass goes on. */
 const MOST_ONE_BY_ONE = 1000
-
-const DAY_MS = 24 * 60 * 60 * 1000
 
 export interface Feed {
   readonly client: GraphClient
@@ -56,15 +54,12 @@ export async function* changes(
   yield* pass.elsewhere()
 }
 
-/** One reading of all watched folders. It remembers what it has told, since others may tell the same. */
+/** One reading of all watched folders. */
 class Pass {
   readonly #feed: Feed
-  readonly #watched: ReadonlySet<string>
-  readonly #current: CurrentMessages
   readonly #context: SyncContext
   readonly #known: KnownChanges | undefined
-  /** The messages that were told of, each as its feed last told of it. */
-  readonly #told = new Map<string, Pick<DeltaEntry, '@odata.etag' | 'isRead'>>()
+  readonly #news: NewsReader
   /** How far each scope has been read. */
   readonly #reached = new Map<SyncScope, FolderCursor>()
   #recent: Promise<RecentChanges | null> | null = null
@@ -73,10 +68,16 @@ class Pass {
 
   constructor(feed: Feed, scopes: readonly SyncScope[], context: SyncContext, known: KnownChanges | undefined) {
     this.#feed = feed
-    this.#watched = new Set(scopes.map(({ scope }) => scope))
-    this.#current = new CurrentMessages(feed.client, feed.reader, feed.keptFolders.look(), context)
     this.#context = context
     this.#known = known
+    const { client, reader, keptFolders } = feed
+    this.#news = new NewsReader({
+      reader,
+      current: new CurrentMessages(client, reader, keptFolders.look(), context),
+      context,
+      watched: new Set(scopes.map(({ scope }) => scope)),
+      knownUntil: known?.until,
+    })
   }
 
   async *folder(scope: SyncScope): AsyncGenerator<SyncPage> {
@@ -103,7 +104,7 @@ class Pass {
       yield {
         scope: folderId,
         label: scope.label,
-        ...(await this.#news(entries)),
+        ...(await this.#news.ofFeed(entries)),
         cursor: writtenCursor(cursor),
         wasFullResync: isListing,
         snapshot: ids ? [{ folderId, ids }] : undefined,
@@ -123,17 +124,14 @@ class Pass {
     if (!recent) return
     const { changed, known } = recent
     const { scope, cursor } = this.#latest
-    const missed = changed.filter((message) => {
-      const { parentFolderId: folderId, conversationId: threadId, receivedDateTime: receivedAt } = message
-      return !this.#isTold(message) && this.#isOurs({ ...message, folderId, threadId, receivedAt })
-    })
+    const missed = changed.filter((message) => this.#news.isMissed(message)).map(({ id }) => id)
     for (let start = 0; start === 0 || start < missed.length; start += PAGE_SIZE) {
       const page = missed.slice(start, start + PAGE_SIZE)
       const isLast = start + PAGE_SIZE >= missed.length
       yield {
         scope: scope.scope,
         label: scope.label,
-        ...this.#sorted(await mapBounded(page, 3, ({ id }) => this.#standing(id))),
+        ...(await this.#news.ofMessages(page)),
         cursor: isLast ? writtenCursor({ ...cursor, known }) : undefined,
         wasFullResync: false,
       }
@@ -164,7 +162,7 @@ class Pass {
       yield {
         scope: folderId,
         label,
-        ...this.#sorted(await mapBounded(page, 3, (id) => this.#standing(id))),
+        ...(await this.#news.ofMessages(page)),
         cursor: isLast ? writtenCursor(cursor) : undefined,
         wasFullResync: isLast,
         snapshot: isLast ? [{ folderId, ids }] : undefined,
@@ -197,80 +195,6 @@ class Pass {
   #placeIn(scope: SyncScope): FolderCursor {
     return this.#reached.get(scope) ?? readCursor(scope.cursor) ?? { link: '', isListing: true }
   }
-
-  /** A feed may repeat a message, or list it once more after it began again. */
-  async #news(entries: readonly DeltaEntry[]): Promise<News> {
-    const news = entries.filter((entry) => {
-      const isRepeated = this.#isTold(entry)
-      this.#told.set(entry.id, { '@odata.etag': entry['@odata.etag'], isRead: entry.isRead })
-      return !isRepeated
-    })
-    const { reader } = this.#feed
-    return this.#sorted(
-      await mapBounded(news, 3, (entry) =>
-        isWhole(entry) ? reader.messageInput(entry, this.#context) : this.#standing(entry.id),
-      ),
-    )
-  }
-
-  /** As it is now: something may have happened to the message since its feed told of it. A read mark may keep the etag. */
-  #isTold({ id, '@odata.etag': etag, isRead }: DeltaEntry): boolean {
-    const told = this.#told.get(id)
-    return !!etag && told?.['@odata.etag'] === etag && (told.isRead ?? isRead) === isRead
-  }
-
-  /** The feed says neither where a removed message went nor all of a changed one. */
-  async #standing(id: string): Promise<MessageInput | Missing> {
-    const message = await this.#current.read(id)
-    if (message === 'unreadable') return { id, isUnreadable: true }
-    return message !== 'gone' && this.#isOurs(message) ? message : { id, isUnreadable: false }
-  }
-
-  /** What lies in the watched folders, and wherever they lie, mail that the mirror holds and new answers. */
-  #isOurs(message: Whereabouts): boolean {
-    const { isMirrored = () => true } = this.#context
-    return this.#watched.has(message.folderId ?? '') || isMirrored(message.id) || this.#isNewAnswer(message)
-  }
-
-  /** A rule may file one anywhere. Old mail of the conversation lies there too, and a mark set on it is no news. */
-  #isNewAnswer({ threadId, receivedAt, isDraft }: Whereabouts): boolean {
-    const isOld = Date.parse(this.#known?.until ?? '') - Date.parse(receivedAt ?? '') > DAY_MS
-    return !isDraft && !isOld && this.#context.isKnownConversation?.(threadId ?? '') === true
-  }
-
-  #sorted(news: readonly (MessageInput | Missing)[]): News {
-    const { givenUp } = this.#feed.reader.requests
-    return {
-      upserts: news.filter((each): each is MessageInput => !isMissing(each)),
-      removed: news.filter((each) => isMissing(each) && !each.isUnreadable).map(({ id }) => ({ id })),
-      unread: news.map(({ id }) => id).filter((id) => givenUp.has(id)),
-    }
-  }
-}
-
-type News = Pick<SyncPage, 'upserts' | 'removed' | 'unread'>
-
-interface Whereabouts {
-  readonly id: string
-  readonly folderId?: string | null
-  readonly threadId?: string | null
-  readonly receivedAt?: string | null
-  readonly isDraft?: boolean | null
-}
-
-interface Missing {
-  readonly id: string
-  /** Else it is gone. */
-  readonly isUnreadable: boolean
-}
-
-const isMissing = (news: MessageInput | Missing): news is Missing => 'isUnreadable' in news
-
-const isRemoved = (entry: DeltaEntry) => entry['@removed'] !== undefined
-
-/** Of a message that it has told before, the feed gives only what changed. */
-function isWhole(entry: DeltaEntry): boolean {
-  return !isRemoved(entry) && MESSAGE_FIELDS.every((field) => field in entry)
 }
 
 async function sizeOf(client: GraphClient, folderId: string): Promise<number> {

@@ -1,6 +1,5 @@
 import type { MessageInput, SyncContext } from '@tolvane/core/mail-source.ts'
 import type { GraphClient } from './graph-client.ts'
-import { isRefusal } from './graph-error.ts'
 import type { GraphMessage } from './graph-records.ts'
 import { ifThere, messagePath } from './graph-requests.ts'
 import type { IsKept } from './kept-folders.ts'
@@ -23,7 +22,7 @@ export class CurrentMessages {
   /** "gone" is also what lies in Deleted Items or Junk, and "unreadable" what Outlook won't give now. */
   async read(id: string): Promise<MessageInput | 'gone' | 'unreadable'> {
     const { requests } = this.#reader
-    const message = await requests.answerUnlessRefused(id, this.#kept(id), isRefusal)
+    const message = await requests.answer(id, this.#kept(id))
     if (message === null) return 'unreadable'
     if (message !== 'gone') return this.#reader.messageInput(message, this.#context)
     requests.givenUp.delete(id)

@@ -14,6 +14,8 @@ export type DeltaEntry = Partial<GraphMessage> & {
   readonly '@removed'?: unknown
 }
 
+export const isRemoved = (entry: DeltaEntry) => entry['@removed'] !== undefined
+
 export interface DeltaPage {
   readonly entries: readonly DeltaEntry[]
   /** Where the walk goes on after this page, or the next walk after the last one. */

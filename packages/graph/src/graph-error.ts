@@ -1,5 +1,4 @@
-import { NoAnswerError } from '@tolvane/core/mail-errors.ts'
-import { parseRetryAfter } from '@tolvane/core/provider-requests.ts'
+import { isOtherPage, parseRetryAfter } from '@tolvane/core/provider-requests.ts'
 
 interface ErrorDetail {
   readonly status: number
@@ -64,8 +63,7 @@ export class EndlessFeedError extends Error {
  */
 export function isRefusal(error: unknown): error is Error {
   if (error instanceof GraphError) return !error.isRateLimit
-  const isOtherPage = error instanceof NoAnswerError && error.cause instanceof SyntaxError
-  return isOtherPage || error instanceof OtherPageError || error instanceof EndlessFeedError
+  return isOtherPage(error) || error instanceof OtherPageError || error instanceof EndlessFeedError
 }
 
 export async function toGraphError(response: Response, url: string): Promise<GraphError> {

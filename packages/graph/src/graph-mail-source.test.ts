@@ -164,6 +164,25 @@ test('a folder is read page by page, the newest mail first', async () => {
   expect(last.nextCursor).toBeUndefined()
 })
 
+test.each([400, 500])('a mail damaged with %i keeps none of the others in its folder away', async (status) => {
+  const { mailbox, source, context } = await connectedSource()
+  const ids = Array.from({ length: 5 }, (_, day) =>
+    mailbox.add({ folder: 'archive', receivedAt: `2026-03-0${5 - day}T09:00:00Z` }),
+  )
+  const [, , damaged = ''] = ids
+  mailbox.damaged.set(damaged, status)
+  const request = { locationId: mailbox.wellKnown.get('archive'), pageSize: 2 }
+  const pages = [await source.browsePage(request, context)]
+  for (let cursor = pages[0]?.nextCursor; cursor; cursor = pages.at(-1)?.nextCursor) {
+    pages.push(await source.browsePage({ ...request, cursor }, context))
+  }
+  const found = pages.flatMap(({ messages }) => messages)
+  expect(found.map(({ id, bodyText }) => [id, bodyText])).toEqual(
+    ids.filter((id) => id !== damaged).map((id) => [id, 'Hello.']),
+  )
+  expect(pages.map(({ unread }) => unread)).toEqual([[], [damaged], []])
+})
+
 test('a list whose links lead on for ever ends all the same', async () => {
   const { graph, mailbox, source, context } = await connectedSource()
   graph.hasEndlessLinks = true

@@ -12,7 +12,7 @@ import {
   richMessageContentIds,
 } from '@tolvane/core/text/rich-message-images.ts'
 import type { GraphClient } from './graph-client.ts'
-import { GraphError, isRefusal } from './graph-error.ts'
+import { isRefusal } from './graph-error.ts'
 import type { GraphAttachment, GraphMessage, GraphRecipient } from './graph-records.ts'
 import { attachmentInput, fileContent, isBeingChecked, listFiles, messageAttachment } from './message-files.ts'
 
@@ -45,7 +45,7 @@ export const PREFER_HTML_BODY = 'outlook.body-content-type="html"'
 /** Turns Graph's messages into ours, and fetches the images and files that belong to them. */
 export class MessageReader {
   /** For whatever is asked about a single message. */
-  readonly requests = new FileRequests()
+  readonly requests = new FileRequests(isRefusal)
   readonly #client: GraphClient
   readonly #attachmentContext?: AttachmentContext
 
@@ -94,7 +94,7 @@ export class MessageReader {
 
   async #files(input: MessageInput, imageIds: string[], namedIds: ReadonlySet<string>): Promise<Partial<MessageInput>> {
     const { id } = input
-    const listed = await this.requests.answerUnlessRefused(id, listFiles(this.#client, id), isRefusal)
+    const listed = await this.requests.answer(id, listFiles(this.#client, id))
     if (!listed) return {}
     if (listed.some(isBeingChecked)) this.requests.givenUp.add(id)
     const images: InlineImage[] = []
@@ -112,13 +112,8 @@ export class MessageReader {
     }
   }
 
-  /** Null when it isn't given. The mail is asked about again, unless that was Outlook's last word. */
   #content(messageId: string, file: GraphAttachment): Promise<Uint8Array | null> {
-    const content = fileContent(this.#client, messageId, file, false).catch((error: unknown) => {
-      if (error instanceof GraphError && !error.isTransient) return null
-      throw error
-    })
-    return this.requests.answerUnlessRefused(messageId, content, isRefusal)
+    return this.requests.file(messageId, fileContent(this.#client, messageId, file, false))
   }
 }
 

@@ -1,6 +1,6 @@
 import { NotSignedInError } from '@tolvane/core/mail-errors.ts'
 import { ACCOUNT_SCOPE, type SyncContext, type SyncPage, type SyncScope } from '@tolvane/core/mail-source.ts'
-import { isCurrent, type Place, readPlace, writtenPlace } from './cursor.ts'
+import { isCurrent, type Place, readCursor, writtenCursor } from './cursor.ts'
 import { GmailError } from './gmail-error.ts'
 import type { GmailHistoryPage, GmailHistoryRecord, GmailMessage } from './gmail-records.ts'
 import { DISCARDED, FOLDERS } from './labels.ts'
@@ -40,7 +40,7 @@ class Pass {
 
   /** To read a whole listing takes many minutes. What happens meanwhile comes in between its pages. */
   async *pages(): AsyncGenerator<SyncPage> {
-    const before = readPlace(this.#scope.cursor)
+    const before = readCursor(this.#scope.cursor)
     let place = (before && (yield* this.#news(before))) ?? (yield* this.#newStart(before))
     while (!isCurrent(place)) {
       const page: Page = await this.#listing.next(place)
@@ -75,7 +75,7 @@ class Pass {
     const { client, reader } = this.#feed
     const { isMirrored = () => true } = this.#context
     const { touched, deleted } = touchedMail(records, this.#watched, isMirrored)
-    const messages = await client.getMessages(touched, reader)
+    const messages = await client.getMessages(touched, reader.requests)
     const discarded = messages.filter(isDiscarded).map(({ id }) => id)
     const kept = messages.filter((message) => !isDiscarded(message))
     // A filter may have let a question into the Inbox, and not the answer to it.
@@ -106,7 +106,7 @@ class Pass {
   #page({ place, ...news }: Page): SyncPage {
     const { label } = this.#scope
     const empty = { upserts: [], removed: [], wasFullResync: false }
-    return { scope: ACCOUNT_SCOPE, label, ...empty, ...news, cursor: writtenPlace(place) }
+    return { scope: ACCOUNT_SCOPE, label, ...empty, ...news, cursor: writtenCursor(place) }
   }
 }
 

@@ -84,19 +84,24 @@ test.each([
   expect(minutes).toBeLessThan(leastRefusals === 0 ? 5 : 600)
 })
 
-test.each([400, 403, 500])('a message that is always refused with %d keeps no other mail away', async (status) => {
-  const { gmail, mailbox, source, context, mirror } = await syncedMailbox(8)
-  const [{ id }] = mailbox.in('inbox')
-  gmail.fault = ({ path }) => (path.startsWith(`/messages/${id}`) ? { status } : null)
-  const pages = await mirror.sync(MAILBOX)
-  expect(mirror.messages.size).toBe(7)
-  expect(source.isListing(mirror.cursors.get(MAILBOX))).toBe(false)
-  expect(pages.flatMap(({ unread }) => unread ?? [])).toEqual([id])
+const PAGE_OF_GATEWAY: Fault = { status: 200, page: '<h1>Being checked</h1>' }
 
-  await expect(source.fetchMessages([id], context)).rejects.toThrow('Gmail did not give the whole message.')
-  gmail.fault = () => null
-  expect(await source.fetchMessages([id], context)).toMatchObject([{ id, bodyText: 'Hello.' }])
-})
+test.each<Fault>([{ status: 400 }, { status: 403 }, { status: 500 }, PAGE_OF_GATEWAY])(
+  'a message that is always answered with %o keeps no other mail away',
+  async (refusal) => {
+    const { gmail, mailbox, source, context, mirror } = await syncedMailbox(8)
+    const [{ id }] = mailbox.in('inbox')
+    gmail.fault = ({ path }) => (path.startsWith(`/messages/${id}`) ? refusal : null)
+    const pages = await mirror.sync(MAILBOX)
+    expect(mirror.messages.size).toBe(7)
+    expect(source.isListing(mirror.cursors.get(MAILBOX))).toBe(false)
+    expect(pages.flatMap(({ unread }) => unread ?? [])).toEqual([id])
+
+    await expect(source.fetchMessages([id], context)).rejects.toThrow('Gmail did not give the whole message.')
+    gmail.fault = () => null
+    expect(await source.fetchMessages([id], context)).toMatchObject([{ id, bodyText: 'Hello.' }])
+  },
+)
 
 test('a message that could not be read and is then gone is gone', async () => {
   const { gmail, mailbox, source, context, mirror } = await syncedMailbox(1)
@@ -109,34 +114,40 @@ test('a message that could not be read and is then gone is gone', async () => {
   expect(await source.fetchMessages([id], context)).toEqual([])
 })
 
-test('a mail whose text is refused comes without it, and gets it later', async () => {
-  const { gmail, mailbox, source, context, mirror } = await syncedMailbox(0)
-  const text = 'A long story. '.repeat(10_000).trim()
-  const id = mailbox.add({ subject: 'Letter', text })
-  gmail.fault = ({ path }) => (path.includes('/attachments/') ? { status: 403 } : null)
-  const pages = await mirror.sync(MAILBOX)
-  expect(mirror.messages.get(id)).toMatchObject({ subject: 'Letter' })
-  expect(pages.flatMap(({ unread }) => unread ?? [])).toEqual([id])
-  gmail.fault = () => null
-  expect(await source.fetchMessages([id], context)).toMatchObject([
-    { bodyText: expect.stringContaining('A long story.') },
-  ])
-})
+test.each<Fault>([{ status: 403 }, { status: 503 }, PAGE_OF_GATEWAY])(
+  'a mail whose text is answered with %o comes without it, and gets it later',
+  async (refusal) => {
+    const { gmail, mailbox, source, context, mirror } = await syncedMailbox(0)
+    const text = 'A long story. '.repeat(10_000).trim()
+    const id = mailbox.add({ subject: 'Letter', text })
+    gmail.fault = ({ path }) => (path.includes('/attachments/') ? refusal : null)
+    const pages = await mirror.sync(MAILBOX)
+    expect(mirror.messages.get(id)).toMatchObject({ subject: 'Letter' })
+    expect(mirror.messages.get(id)?.bodyText).toBeUndefined() // an empty one would pass for read
+    expect(pages.flatMap(({ unread }) => unread ?? [])).toEqual([id])
+    gmail.fault = () => null
+    expect(await source.fetchMessages([id], context)).toMatchObject([
+      { bodyText: expect.stringContaining('A long story.') },
+    ])
+  },
+)
 
-test('files that are still being scanned on the way hold nothing up, and are read later', async () => {
-  const { gmail, mailbox, source, context, mirror } = await syncedMailbox(0)
-  const attachments = [{ name: 'offer.txt', content: 'Ten euros. '.repeat(1000) }]
-  const ids = [1, 2, 3].map(() => mailbox.add({ attachments }))
-  gmail.fault = ({ path }) =>
-    path.includes('/attachments/') ? { status: 200, page: '<h1>This file is being scanned</h1>' } : null
-  const pages = await mirror.sync(MAILBOX)
-  expect(mirror.messages.size).toBe(3)
-  expect(pages.flatMap(({ unread }) => unread ?? []).sort()).toEqual(ids.sort())
-  gmail.fault = () => null
-  expect(await source.fetchMessages(ids.slice(0, 1), context)).toMatchObject([
-    { attachmentText: expect.stringContaining('Ten euros.') },
-  ])
-})
+test.each<Fault>([{ status: 503 }, PAGE_OF_GATEWAY])(
+  'files that are answered with %o hold nothing up, and are read later',
+  async (refusal) => {
+    const { gmail, mailbox, source, context, mirror } = await syncedMailbox(0)
+    const attachments = [{ name: 'offer.txt', content: 'Ten euros. '.repeat(1000) }]
+    const ids = [1, 2, 3].map(() => mailbox.add({ attachments }))
+    gmail.fault = ({ path }) => (path.includes('/attachments/') ? refusal : null)
+    const pages = await mirror.sync(MAILBOX)
+    expect(mirror.messages.size).toBe(3)
+    expect(pages.flatMap(({ unread }) => unread ?? []).sort()).toEqual(ids.sort())
+    gmail.fault = () => null
+    expect(await source.fetchMessages(ids.slice(0, 1), context)).toMatchObject([
+      { attachmentText: expect.stringContaining('Ten euros.') },
+    ])
+  },
+)
 
 test('an empty mailbox is listed once', async () => {
   const { gmail, mailbox, mirror } = await syncedMailbox(0)
