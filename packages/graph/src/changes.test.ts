@@ -264,24 +264,20 @@ test.each<Fault>([
   }
 })
 
-test('a first listing that is refused for good is a failure, and is not waited for too long', async () => {
+test('a first listing that is refused is a failure until it has come to its end', async () => {
   const { graph, mailbox, source, mirror, inbox, archive } = await syncedMailbox(4)
-  const isWaitedFor = () => source.isListing(mirror.cursors.get(archive))
-  const passes = async (count: number, ...folders: string[]) => {
-    const refusal = { status: 500 }
-    graph.fault = ({ path }) => (folders.some((id) => path.includes(encodeURIComponent(id))) ? refusal : null)
-    for (let pass = 0; pass < count; pass++) await expect(mirror.sync(archive, inbox)).rejects.toMatchObject(refusal)
+  const refusal = { status: 500 }
+  for (const refused of [[archive, inbox], [archive]]) {
+    graph.fault = ({ path }) => (refused.some((id) => path.includes(encodeURIComponent(id))) ? refusal : null)
+    for (let pass = 0; pass < 3; pass++) await expect(mirror.sync(archive, inbox)).rejects.toMatchObject(refusal)
   }
-  await passes(40, archive, inbox) // the whole service is out of order
-  await passes(20, archive)
-  expect(isWaitedFor()).toBe(true)
   expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox'))
-  await passes(20, archive)
-  expect(isWaitedFor()).toBe(false)
+  expect(source.isListing(mirror.cursors.get(archive))).toBe(true)
 
   graph.fault = () => null
   await mirror.sync(archive, inbox)
   expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox', 'archive'))
+  expect(source.isListing(mirror.cursors.get(archive))).toBe(false)
 })
 
 test('a large folder without a feed is read in parts, so that new mail need not wait', async () => {

@@ -86,7 +86,7 @@ class Pass {
     let isListing = stored?.isListing ?? true
     /** Null: the listing began in an earlier pass. */
     let listed: Set<string> | null = null
-    const isStuck = stored?.held !== undefined || stored?.refusals !== undefined
+    const isStuck = stored?.held !== undefined || stored?.isRefused === true
     const pages = deltaPages(this.#feed.client, { folderId, link: stored?.link, isStuck })
     for await (const { entries, link, isLast, startsOver } of pages) {
       if (startsOver) {
@@ -98,8 +98,7 @@ class Pass {
         else listed?.add(entry.id)
       }
       const goesOn = isListing && !isLast
-      const refusals = goesOn ? stored?.refusals : undefined
-      const cursor = { link, isListing: goesOn, known: this.#known, refusals }
+      const cursor = { link, isListing: goesOn, known: this.#known, isRefused: goesOn && stored?.isRefused }
       const ids = isListing && isLast ? [...(listed ?? (await idsIn(this.#feed.client, folderId)))] : null
       yield {
         scope: folderId,
@@ -146,7 +145,7 @@ class Pass {
   async *withoutFeed(scope: SyncScope, refusal: Error): AsyncGenerator<SyncPage> {
     const stored = this.#placeIn(scope)
     // Most often a listing goes on with the next pass, much faster than one mail after the other.
-    if (stored.isListing && stored.refusals === undefined) throw refusal
+    if (stored.isListing && !stored.isRefused) throw refusal
     const { scope: folderId, label } = scope
     const { client, reader } = this.#feed
     const { isMirrored = () => true } = this.#context
@@ -172,11 +171,8 @@ class Pass {
     this.#latest = { scope, cursor }
   }
 
-  /** Counts how often a listing could not go on. While no folder can be read that says nothing of this one. */
   refused(scope: SyncScope, refusal: Error): SyncPage {
-    const { refusals = 0, ...place } = this.#placeIn(scope)
-    const isCounted = place.isListing && this.#reached.size > 0
-    const cursor = writtenCursor({ ...place, refusals: isCounted ? refusals + 1 : refusals || 1 })
+    const cursor = writtenCursor({ ...this.#placeIn(scope), isRefused: true })
     return { scope: scope.scope, label: scope.label, upserts: [], removed: [], cursor, wasFullResync: false, refusal }
   }
 

@@ -9,25 +9,21 @@ export interface FolderCursor {
   readonly known?: KnownChanges
   /** How many messages the folder held when its ids were read because its feed is stuck. */
   readonly held?: number
-  /** In how many passes Outlook has refused to go on with the listing. Without one: 1 if it refused the last time. */
-  readonly refusals?: number
+  /** Outlook refused to go on with the listing the last time. */
+  readonly isRefused?: boolean
 }
 
-/** They take an hour. Then nobody waits for the folder any more. */
-const MOST_REFUSALS = 30
-
 export function isListing(cursor: string | undefined): boolean {
-  const { isListing = true, refusals = 0 } = readCursor(cursor) ?? {}
-  return isListing && refusals < MOST_REFUSALS
+  return readCursor(cursor)?.isListing ?? true
 }
 
 /** What we add stands behind the "#", which no link of Graph's has. */
-export function writtenCursor({ link, isListing, known, held, refusals }: FolderCursor): string {
+export function writtenCursor({ link, isListing, known, held, isRefused }: FolderCursor): string {
   const notes = new URLSearchParams({
     ...(isListing && { listing: 'true' }),
     ...(known && { knownUntil: known.until }),
     ...(held !== undefined && { held: String(held) }),
-    ...(refusals !== undefined && { refusals: String(refusals) }),
+    ...(isRefused && { refused: 'true' }),
   })
   for (const mark of known?.marks ?? []) notes.append('mark', mark)
   return notes.size > 0 ? `${link}#${notes}` : link
@@ -38,12 +34,11 @@ export function readCursor(cursor: string | undefined): FolderCursor | null {
   const [link = '', notes] = cursor.split('#')
   const found = new URLSearchParams(notes)
   const until = found.get('knownUntil')
-  const numberOf = (name: string) => (found.has(name) ? Number(found.get(name)) : undefined)
   return {
     link,
     isListing: found.has('listing'),
     known: until === null ? undefined : { until, marks: found.getAll('mark') },
-    held: numberOf('held'),
-    refusals: numberOf('refusals'),
+    held: found.has('held') ? Number(found.get('held')) : undefined,
+    isRefused: found.has('refused'),
   }
 }
