@@ -53,6 +53,12 @@ test.each<[string, Partial<MessageInput>, 'reply' | 'reply_all' | 'forward' | 'n
     'reply_all',
     { to: [ana, ben], cc: [cem] },
   ],
+  [
+    'a mail that came by Bcc names nobody else',
+    { from: ana, to: [{ name: 'undisclosed-recipients:;', address: 'undisclosed-recipients:;' }] },
+    'reply_all',
+    { to: [ana], cc: [] },
+  ],
   ['a forward has no recipients yet', { from: ana, to: [me], cc: [ben] }, 'forward', { to: [], cc: [] }],
 ])('%s', (_, message, mode, recipients) => {
   receive(db, { threadId: 't', id: 'm', ...message })

@@ -61,12 +61,15 @@ function replyAddresses({ reply_to_json, from_name, from_address }: ComposeSourc
   return from_address ? [{ ...(from_name && { name: from_name }), address: from_address }] : []
 }
 
+/** In the place of recipients, on a mail that came by Bcc: "undisclosed-recipients:;". */
+const NOBODY = /:\s*;?$/
+
 /** The first of each address, or of each name without one. */
 function uniqueComposeAddresses(addresses: readonly ComposeAddress[], excluded: ReadonlySet<string>): ComposeAddress[] {
   const seen = new Set(['', ...excluded])
   return addresses.filter(({ name, address }) => {
     const key = (address || name || '').trim().toLowerCase()
-    const isNew = !seen.has(key)
+    const isNew = !seen.has(key) && !NOBODY.test(key)
     seen.add(key)
     return isNew
   })

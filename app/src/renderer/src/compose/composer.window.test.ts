@@ -31,7 +31,7 @@ const pressUntil = (key: string, wanted: string) =>
 
 beforeAll(async () => {
   mail = await openMailWindow('microsoft', (mailbox) => {
-    mailbox.add({ subject: 'Racks', text: 'Could you start on the 23rd?' })
+    mailbox.add({ subject: 'Racks', text: 'Could you start on the 23rd?\nמתי נפגש?' })
   })
   await mail.page.reload() // it knows of the mailbox then
 })
@@ -85,6 +85,20 @@ describe('beside the mail that it answers', () => {
     const topOf = async (element: Locator) => (await element.boundingBox())?.y ?? Number.NaN
     expect(await topOf(shown)).toBeLessThan((await topOf(button('Attach'))) - 20)
     expect(await topOf(body().and(focused()))).toBeGreaterThan(await topOf(page.getByLabel('Email composer')))
+  })
+
+  test('a question in Hebrew ends at the left in the quote as well', async () => {
+    await button('Original message is added below').click()
+    const quote = page.getByRole('region', { name: 'Added below' }).getByText('מתי נפגש?')
+    const placeOf = (sign: string) =>
+      quote.evaluate(({ ownerDocument, firstChild, textContent }, sign) => {
+        const range = ownerDocument.createRange()
+        if (!firstChild) return Number.NaN
+        range.setStart(firstChild, textContent.lastIndexOf(sign))
+        range.setEnd(firstChild, textContent.lastIndexOf(sign) + 1)
+        return range.getBoundingClientRect().x
+      }, sign)
+    expect(await placeOf('?')).toBeLessThan(await placeOf('מ'))
   })
 
   test('Escape answers a question first, and then closes the dock', async () => {
