@@ -244,6 +244,21 @@ test.each([500, 400])(
   },
 )
 
+test('behind a damaged mail, what failed passes have given up is still told as unread', async () => {
+  const { graph, mailbox, mirror, inbox } = await syncedMailbox(4)
+  const [damaged = '', first = '', second = ''] = mailbox.in('inbox').map(({ id }) => id)
+  mailbox.damaged.set(damaged, 500)
+  await expect(mirror.sync(inbox)).rejects.toMatchObject({ status: 500 })
+  for (const unanswered of [[first], [first, second]]) {
+    const isUnanswered = (path: string) => unanswered.some((id) => path.includes(`/messages/${encodeURIComponent(id)}`))
+    graph.fault = ({ path }) => (isUnanswered(path) ? 'no answer' : null)
+    await expect(mirror.sync(inbox)).rejects.toThrow('fetch failed')
+  }
+  graph.fault = () => null
+  const pages = await mirror.sync(inbox)
+  expect(pages.flatMap(({ unread = [] }) => unread).toSorted()).toEqual([damaged, first].toSorted())
+})
+
 test.each<Fault>([
   { status: 403, code: 'ErrorAccessDenied' },
   { status: 500 },

@@ -65,6 +65,8 @@ class Pass {
   #recent: Promise<RecentChanges | null> | null = null
   /** The last scope that was read to its end, and where it goes on. */
   #latest: { readonly scope: SyncScope; readonly cursor: FolderCursor } | null = null
+  /** A folder was refused that could be read the last time. */
+  #isNewlyRefused = false
 
   constructor(feed: Feed, scopes: readonly SyncScope[], context: SyncContext, known: KnownChanges | undefined) {
     this.#feed = feed
@@ -115,7 +117,8 @@ class Pass {
 
   /**
    * The feeds tell only of the watched folders, and may not tell of mail that was moved there. So this looks at all that
-   * changed in the mailbox since the last pass.
+   * changed in the mailbox since the last pass. After a refusal the next pass looks at the same once more: only a folder that
+   * was read tells of its conversations, and so to which of them mail elsewhere belongs.
    */
   async *elsewhere(): AsyncGenerator<SyncPage> {
     if (!this.#latest) return
@@ -131,7 +134,7 @@ class Pass {
         scope: scope.scope,
         label: scope.label,
         ...(await this.#news.ofMessages(page)),
-        cursor: isLast ? writtenCursor({ ...cursor, known }) : undefined,
+        cursor: isLast && !this.#isNewlyRefused ? writtenCursor({ ...cursor, known }) : undefined,
         wasFullResync: false,
       }
     }
@@ -153,15 +156,19 @@ class Pass {
     const cursor = { link: stored.link, isListing: false, known: this.#known, held }
     const isAsBefore = stored.held === held && !(await this.#hasNewMail(folderId)) // as much may have left as has come
     const ids = isAsBefore ? null : await idsIn(client, folderId)
-    const missed = ids?.filter((id) => !isMirrored(id) && !reader.requests.givenUp.has(id)) ?? []
+    const lacking = ids?.filter((id) => !isMirrored(id)) ?? []
+    const missed = lacking.filter((id) => !reader.requests.givenUp.has(id))
     for (let start = 0; ids && (start === 0 || start < missed.length); start += PAGE_SIZE) {
       if (start >= MOST_ONE_BY_ONE) throw refusal
       const page = missed.slice(start, start + PAGE_SIZE)
       const isLast = start + PAGE_SIZE >= missed.length
+      const news = await this.#news.ofMessages(page)
       yield {
         scope: folderId,
         label,
-        ...(await this.#news.ofMessages(page)),
+        ...news,
+        // A pass that failed may have given them up without telling anybody.
+        unread: isLast ? lacking.filter((id) => reader.requests.givenUp.has(id)) : news.unread,
         cursor: isLast ? writtenCursor(cursor) : undefined,
         wasFullResync: isLast,
         snapshot: isLast ? [{ folderId, ids }] : undefined,
@@ -172,7 +179,9 @@ class Pass {
   }
 
   refused(scope: SyncScope, refusal: Error): SyncPage {
-    const cursor = writtenCursor({ ...this.#placeIn(scope), isRefused: true })
+    const place = this.#placeIn(scope)
+    this.#isNewlyRefused ||= !place.isRefused
+    const cursor = writtenCursor({ ...place, isRefused: true })
     return { scope: scope.scope, label: scope.label, upserts: [], removed: [], cursor, wasFullResync: false, refusal }
   }
 

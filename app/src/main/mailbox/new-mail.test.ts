@@ -266,6 +266,24 @@ test.each<MailProvider>(['microsoft', 'google'])(
   },
 )
 
+test('an answer that a rule has filed comes also if Outlook first refused the Inbox, which has the question', async () => {
+  const { db, service, mailbox, sync, judged } = await usedMailbox('microsoft')
+  const { id: projects } = mailbox.addFolder('Projects')
+  mailbox.add({ subject: 'Older' })
+  await sync()
+  judged()
+  mailbox.add({ conversationId: 'hall', subject: 'Hall 2', text: 'Can you do Friday?' })
+  mailbox.add({ conversationId: 'hall', subject: 'Hall 2', text: 'Friday works.', folder: projects })
+  const inbox = new AccountRepo(db)
+    .watchedFolders(new AccountRepo(db).primary()?.id ?? '')
+    .find(({ well_known }) => well_known === 'inbox')
+  service.fault = ({ path }) => (path.includes(encodeURIComponent(inbox?.id ?? '')) ? { status: 500 } : null)
+  await sync()
+  service.fault = () => null
+  await sync()
+  expect(judged()).toEqual([['Hall 2', 'Can you do Friday?', 'Friday works.']])
+})
+
 test('files that Outlook was still checking are read once they are there, and judged', async () => {
   const { db, clock, source, judged, ...connected } = await usedMailbox('microsoft')
   const mailbox = connected.mailbox as FakeMailbox // Outlook's
