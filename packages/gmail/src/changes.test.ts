@@ -248,6 +248,26 @@ test('a forgotten history lists the mailbox again, and tells what left from what
   expect((await mirror.sync(MAILBOX))[0].wasFullResync).toBe(false)
 })
 
+test('after a forgotten history nobody waits for mail that is known, but in the end its marks are right', async () => {
+  const { gmail, mailbox, source, mirror } = await syncedMailbox(260)
+  await mirror.sync(MAILBOX)
+  for (const { id } of mailbox.in('inbox')) mailbox.markRead(id)
+  const own = mailbox.add({ folder: 'sentitems' })
+  const filed = mailbox.add({ conversationId: mailbox.in('inbox')[0]?.threadId, folder: 'archive' })
+  gmail.expireCursors()
+  gmail.requests.length = 0
+  await mirror.sync(MAILBOX)
+  expect(readsOf(gmail).slice(0, 2)).toEqual([own, filed].map((id) => `/messages/${id}`))
+  expect(readsOf(gmail).length).toBeLessThan(150)
+  expect(source.isListing(mirror.cursors.get(MAILBOX))).toBe(false)
+
+  for (let pass = 0; pass < 2; pass++) await mirror.sync(MAILBOX)
+  expect(mirror.state()).toEqual(stateOf(mailbox, new Set([filed])))
+  gmail.requests.length = 0
+  await mirror.sync(MAILBOX)
+  expect(gmail.requests).toHaveLength(1)
+})
+
 test.each<[string, { newsletters?: number; isForgotten?: boolean; isOldCursor?: boolean }]>([
   ['remembers the history', {}],
   ['remembers a long history', { newsletters: 120 }],

@@ -49,6 +49,8 @@ class Pass {
       if (!current) throw new Error('Gmail has already forgotten what happened since this listing began.')
       place = current
     }
+    const renewed = await this.#listing.renewed(place)
+    if (renewed) yield this.#page(renewed)
   }
 
   /** Gives null when Gmail no longer remembers that far back, which it does for a week or for mere hours. */

@@ -10,6 +10,8 @@ export interface Place {
   readonly read: number
   /** What is to be listed once nothing is waiting. Filed mail is what filters have kept out of the watched labels. */
   readonly toList?: 'all' | 'all anew' | 'filed mail'
+  /** What was listed though the mirror held it. It may have changed, such as its marks, and nobody waits for that. */
+  readonly toRenew?: readonly string[]
 }
 
 /** A listing of thousands takes many minutes, so it is kept itself: the next pass goes on where this one was cut off. */
@@ -27,7 +29,7 @@ export function isListing(cursor: string | undefined): boolean {
   return !place || !isCurrent(place)
 }
 
-/** Only what happens from now on is still to be read. */
+/** Nothing is missing but what happens from now on. */
 export function isCurrent({ waiting, toList }: Place): boolean {
   return waiting.length === 0 && toList === undefined
 }

@@ -21,6 +21,8 @@ export type Page = Partial<SyncPage> & { readonly place: Place }
 /** Few enough to be read in some seconds, since nobody sees them before. */
 const FIRST_SYNC_PAGE = 50
 const MAX_LIST_PAGE = 500
+/** Twenty seconds of what Gmail allows, since new mail and the agents wait for the end of the pass. */
+const RENEWED_IN_A_PASS = 100
 const DAY_MS = 24 * 60 * 60 * 1000
 /** For the cursor of an older version, which doesn't tell. */
 const LONGEST_ABSENCE_MS = 30 * DAY_MS
@@ -49,15 +51,31 @@ export class Listing {
 
   /** What was filed elsewhere since it was listed comes too. */
   async #listedMail(place: Place): Promise<Page> {
-    const { client, reader, onProgress } = this.#feed
+    const { onProgress } = this.#feed
     const ids = place.waiting.slice(0, FIRST_SYNC_PAGE)
     const onFetched = (done: number) => onProgress?.({ fetched: place.read + done, label: this.#label })
+    const rest = { waiting: place.waiting.slice(FIRST_SYNC_PAGE), read: place.read + ids.length }
+    return { ...(await this.#read(ids, onFetched)), place: { ...place, ...rest } }
+  }
+
+  /** For the end of a pass. Null when there is nothing left to renew. */
+  async renewed(place: Place): Promise<Page | null> {
+    const { toRenew = [] } = place
+    if (toRenew.length === 0) return null
+    const rest = toRenew.slice(RENEWED_IN_A_PASS)
+    const news = await this.#read(toRenew.slice(0, RENEWED_IN_A_PASS))
+    return { ...news, place: { ...place, toRenew: rest.length > 0 ? rest : undefined } }
+  }
+
+  async #read(
+    ids: readonly string[],
+    onFetched?: (done: number) => void,
+  ): Promise<Pick<SyncPage, 'upserts' | 'unread'>> {
+    const { client, reader } = this.#feed
     const messages = await client.getMessages(ids, reader.requests, onFetched)
     const kept = messages.filter((message) => !isDiscarded(message))
     const upserts = await reader.messageInputs(kept, this.#context)
-    const unread = ids.filter((id) => reader.requests.givenUp.has(id))
-    const rest = { waiting: place.waiting.slice(FIRST_SYNC_PAGE), read: place.read + ids.length }
-    return { upserts, unread, place: { ...place, ...rest } }
+    return { upserts, unread: ids.filter((id) => reader.requests.givenUp.has(id)) }
   }
 
   async #listAll(place: Place): Promise<Page> {
@@ -65,13 +83,13 @@ export class Listing {
     for (const folderId of this.#watched) {
       snapshot.push({ folderId, ids: await newestOf(this.#feed, { labelIds: folderId }) })
     }
-    const { isMirrored = () => true } = this.#context
-    const listed = snapshot.flatMap(({ ids }) => ids)
-    const missing = listed.filter((id) => !isMirrored(id))
-    const waiting = [...new Set([...missing, ...listed])] // the others may only have changed
+    const { isMirrored = () => false } = this.#context
+    const listed = [...new Set(snapshot.flatMap(({ ids }) => ids))]
+    const waiting = listed.filter((id) => !isMirrored(id))
+    const toRenew = listed.filter(isMirrored)
     const wasFullResync = place.toList === 'all anew'
     return {
-      place: { ...place, waiting, toList: 'filed mail' },
+      place: { ...place, waiting, toRenew, toList: 'filed mail' },
       wasFullResync,
       snapshot: wasFullResync ? snapshot : undefined,
     }

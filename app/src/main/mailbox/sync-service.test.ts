@@ -69,6 +69,7 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     connected.service.expireCursors()
     const report = await sync.runOnce()
     expect(report?.resynced.length).toBeGreaterThan(0)
+    for (let pass = 0; pass < 2; pass++) await sync.runOnce() // the marks of known mail can come later
     expect(connected.mirroredMail()).toEqual(connected.keptMail())
   })
 
