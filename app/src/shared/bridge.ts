@@ -176,8 +176,10 @@ export interface ThreadCalls {
   markThreadUnread(threadId: string, unread: boolean): Promise<Undoable>
   /** 50 unless a limit is given. */
   searchMail(query: string, limit?: number): Promise<readonly SearchHitView[]>
-  /** All of them, the oldest first. */
+  /** All of them, the oldest first. In a very long conversation the earlier ones come with the beginning of their text. */
   threadMessages(threadId: string): Promise<readonly ThreadMessageView[]>
+  /** Null when it is gone. */
+  threadMessage(threadId: string, messageId: string): Promise<ThreadMessageView | null>
   recordFeedback(actionId: string, verdict: Verdict, note?: string): Promise<void>
 }
 

@@ -63,6 +63,7 @@ export const CHANNEL = {
   markThreadUnread: 'tolvane:mark-thread-unread',
   searchMail: 'tolvane:search-mail',
   threadMessages: 'tolvane:thread-messages',
+  threadMessage: 'tolvane:thread-message',
   recordFeedback: 'tolvane:record-feedback',
 
   tasks: 'tolvane:tasks',

@@ -1,6 +1,9 @@
 import type { QueueRow } from '@tolvane/core/repos/agents/triage.ts'
 import type { MailListRow, MessageAttachmentRow, ThreadMessageRow } from '@tolvane/core/repos/mail/mail.ts'
+import { END_IS_MISSING } from '@tolvane/core/text/long-mail.ts'
 import { richMessageBodyFromJson } from '@tolvane/core/text/rich-message-stored.ts'
+import type { RichMessageBody } from '@tolvane/core/text/rich-message-types.ts'
+import { textStart } from '@tolvane/core/text/text-start.ts'
 import type { MailListItem, ThreadMessageView } from '#shared/views/mail.ts'
 import type { TriageRow } from '#shared/views/triage.ts'
 
@@ -44,17 +47,41 @@ export function toTriageRow({ isFromMe: _, ...row }: QueueRow): TriageRow {
   }
 }
 
-export function toThreadMessage(
-  row: ThreadMessageRow,
-  attachments: readonly MessageAttachmentRow[],
-): ThreadMessageView {
+/** In characters, as all of these. A window stands still while it gets an answer, a second for each ten million. */
+const MOST_AT_ONCE = 4_000_000
+
+interface SentRow extends ThreadMessageRow {
+  /** The rest of the text, and all of its look, are left out. */
+  readonly isBeginning?: true
+}
+
+/** The newest message is whole, and so are those before it, as far as there is room in one answer. */
+export function rowsToSend(rows: readonly ThreadMessageRow[]): SentRow[] {
+  let room = MOST_AT_ONCE
+  const shortened = rows.toReversed().map((row, index): SentRow => {
+    room -= (row.body_text?.length ?? 0) + (row.body_rich_json?.length ?? 0)
+    if (room > 0 || index === 0) return row
+    return {
+      ...row,
+      body_text: row.body_text && textStart(row.body_text, 5000),
+      body_rich_json: null,
+      isBeginning: true,
+    }
+  })
+  return shortened.reverse()
+}
+
+export function toThreadMessage(row: SentRow, attachments: readonly MessageAttachmentRow[]): ThreadMessageView {
+  const bodyText = shownText(row.body_text)
   return {
     id: row.id,
     fromName: row.from_name,
     fromAddress: row.from_address,
     subject: row.subject,
-    bodyText: row.body_text,
-    bodyRich: richMessageBodyFromJson(row.body_rich_json),
+    bodyText,
+    bodyRich: shownBody(row.body_rich_json),
+    ...(bodyText?.includes(END_IS_MISSING) && { isCut: true }),
+    ...(row.isBeginning && { isBeginning: true }),
     preview: row.preview,
     receivedAt: row.received_at,
     isFromMe: row.is_from_me === 1,
@@ -70,4 +97,18 @@ export function toThreadMessage(
       isInline: attachment.is_inline === 1,
     })),
   }
+}
+
+/** What a window can draw of one message without standing still for seconds. */
+const MOST_TEXT = 2 * 1024 * 1024
+const MOST_MARKUP = 10_000_000
+
+function shownText(text: string | null): string | null {
+  return text && text.length > MOST_TEXT ? `${textStart(text, MOST_TEXT)}\n\n${END_IS_MISSING}` : text
+}
+
+/** Null for a body of too many parts: its text is shown then. Pictures take no time to draw, however large they are. */
+function shownBody(json: string | null): RichMessageBody | null {
+  const isLong = json !== null && json.length > MOST_MARKUP
+  return isLong && json.replace(/"data:image[^"]*"/g, '').length > MOST_MARKUP ? null : richMessageBodyFromJson(json)
 }

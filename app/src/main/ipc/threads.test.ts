@@ -1,4 +1,6 @@
 import { Journal } from '@tolvane/core/journal.ts'
+import { END_IS_MISSING } from '@tolvane/core/text/long-mail.ts'
+import type { RichMessageBlock } from '@tolvane/core/text/rich-message-types.ts'
 import { receive } from '@tolvane/testkit/mail/received-mail.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ThreadCalls } from '#shared/bridge.ts'
@@ -176,6 +178,41 @@ test('a thread gives all its messages with their files', async () => {
   })
   expect(more).toEqual([])
   expect(await tolvane.threadMessages('gone')).toEqual([])
+})
+
+test('of a message a window gets what it can draw', async () => {
+  const { tolvane, services } = appWithMail()
+  const paragraph = (text: string) => ({ kind: 'paragraph' as const, spans: [{ kind: 'text' as const, text }] })
+  const picture = { kind: 'image' as const, alt: '', src: `data:image/png;base64,${'A'.repeat(11_000_000)}` }
+  const shown = async (bodyText: string, blocks: RichMessageBlock[]) => {
+    const accountId = services.accounts.primary()?.id
+    receive(services.db, { accountId, threadId: 'plan', bodyText, bodyRich: { version: 1, blocks } })
+    const message = (await tolvane.threadMessages('plan')).at(-1)
+    return { ...message, blocks: message?.bodyRich?.blocks.length }
+  }
+  expect(await shown('x', [{ kind: 'paragraph', spans: [picture] }])).toMatchObject({ bodyText: 'x', blocks: 1 })
+  const long = 'x'.repeat(2 ** 21)
+  expect(await shown(long, Array(200_000).fill(paragraph('x')))).toMatchObject({ bodyText: long, bodyRich: null })
+  const cut = await shown(`${long}y`, [])
+  expect([cut.bodyText?.slice(long.length), cut.isCut]).toEqual([`\n\n${END_IS_MISSING}`, true])
+})
+
+test('of a very long conversation the newest message is whole, and the earlier ones are had one by one', async () => {
+  const { tolvane, services } = appWithMail()
+  const accountId = services.accounts.primary()?.id
+  const bodyText = 'x'.repeat(1_500_000)
+  for (const id of ['a', 'b', 'c', 'd']) receive(services.db, { id, accountId, threadId: 'plan', bodyText })
+  const [, ...messages] = await tolvane.threadMessages('plan')
+  const lengths = messages.map((message) => [message.bodyText?.length, message.isBeginning])
+  expect(lengths).toEqual([
+    [5000, true],
+    [5000, true],
+    [1_500_000, undefined],
+    [1_500_000, undefined],
+  ])
+  const whole = await tolvane.threadMessage('plan', messages[0]?.id ?? '')
+  expect([whole?.bodyText === bodyText, whole?.isBeginning]).toEqual([true, undefined])
+  expect(await tolvane.threadMessage('plan', 'gone')).toBeNull()
 })
 
 test('Triage lists a queue without what was only guessed to be in it', async () => {

@@ -10,7 +10,7 @@ import { asChoice, asId, asText, refuse } from './arguments.ts'
 import { clampBoardOffsets, clampLimit } from './bounds.ts'
 import type { Handlers } from './handlers.ts'
 import { parseMailListOptions } from './mail-list-options.ts'
-import { toMailListItem, toThreadMessage, toTriageRow } from './thread-views.ts'
+import { rowsToSend, toMailListItem, toThreadMessage, toTriageRow } from './thread-views.ts'
 
 export function threadHandlers(services: Services): Handlers<ThreadCalls> {
   const { db, journal, mail, triage, board } = services
@@ -22,7 +22,13 @@ export function threadHandlers(services: Services): Handlers<ThreadCalls> {
     searchMail: (query, limit) => mail.search(asText(query) ?? '', clampLimit(limit, 50)),
     threadMessages: (threadId) => {
       const attachments = Map.groupBy(mail.threadAttachments(asId(threadId)), ({ message_id }) => message_id)
-      return mail.threadMessages(asId(threadId)).map((row) => toThreadMessage(row, attachments.get(row.id) ?? []))
+      return rowsToSend(mail.threadMessages(asId(threadId))).map((row) =>
+        toThreadMessage(row, attachments.get(row.id) ?? []),
+      )
+    },
+    threadMessage: (threadId, messageId) => {
+      const row = mail.threadMessages(asId(threadId)).find(({ id }) => id === messageId)
+      return row ? toThreadMessage(row, mail.messageAttachments(row.id)) : null
     },
     routeCounts: () => mail.routeCounts(),
     board: (limit, route, offsets) =>

@@ -48,3 +48,8 @@ test('the excerpt comes from the formatted text when there is no plain one', () 
     quoteExcerpt: null,
   })
 })
+
+test('of an endless line the excerpt has the beginning', () => {
+  const endless = { ...source, body_text: 'x'.repeat(2_000_000) }
+  expect(composePreviewView({ ...reply, source: endless }).quoteExcerpt).toBe(`${'x'.repeat(4999)}…`)
+})

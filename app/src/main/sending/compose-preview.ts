@@ -1,10 +1,13 @@
 import type { ComposeMode, MailProvider } from '@tolvane/core/mail-source.ts'
 import { quotedText } from '@tolvane/core/text/outgoing-html.ts'
 import { FORWARD_MARKER, type QuotedMessage, quoteHeader } from '@tolvane/core/text/quoted-message.ts'
+import { clipped } from '@tolvane/core/text/text-start.ts'
 import type { ComposePreviewView } from '#shared/views/compose.ts'
 import { outgoingQuote, type QuoteSourceRow } from './quote.ts'
 
 const EXCERPT_LINES = 6
+/** A line can be as long as a mail. */
+const EXCERPT_CHARS = 5000
 
 export interface PreviewedDraft {
   readonly mode: ComposeMode
@@ -29,5 +32,5 @@ export function composePreviewView(draft: PreviewedDraft): ComposePreviewView {
 function quoteExcerpt(quote: QuotedMessage): string | null {
   const lines = quotedText(quote).split('\n', EXCERPT_LINES)
   const text = lines.map((line) => line.trimEnd()).join('\n')
-  return text.trimEnd() || null
+  return clipped(text.trimEnd(), EXCERPT_CHARS) || null
 }

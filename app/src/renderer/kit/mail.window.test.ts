@@ -53,6 +53,7 @@ test.each([
   await reader.getByText(words[0]).first().waitFor()
   for (const closed = reader.locator('details:not([open]) > summary'); await closed.count(); )
     await closed.first().click()
+  await reader.evaluate((element) => element.scrollIntoView(false)) // of a long mail only what is near is laid out
 
   // It can be read whole, and nothing that the sender hid has come to light.
   for (const each of words) await expect.poll(() => reader.innerText()).toContain(each)

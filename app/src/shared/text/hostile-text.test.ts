@@ -31,3 +31,13 @@ test.each([
   }
   expect(threadMs(passes)).toBeLessThan(5000)
 })
+
+test.each([
+  ['facts', 'a: b\n'],
+  ['stressed words', '*b* '],
+  ['addresses', 'http://a '],
+])('a text with hundreds of thousands of %s is drawn as it was written', (_name, piece) => {
+  const text = piece.repeat(100_001)
+  expect(messageBlocks(text)).toEqual([{ kind: 'text', text }])
+  expect(messageSpans(text)).toEqual([{ text }])
+})

@@ -4,11 +4,15 @@ import { LABEL_MAX, lineKind, type MessageLine, unemphasised } from './message-l
 import { type Run, readRuns } from './message-runs.ts'
 import { titleOn } from './message-titles.ts'
 
+/** A longer text is drawn as it was written. It could make so many lists and labels that the window stands still. */
+const LONGEST = 400_000
+
 /**
  * The layout that a mail's HTML had, read back from its text. Only where the signs are strong; everything else stays
  * the paragraph it was. Each pass rests on the ones before it.
  */
 export function messageBlocks(body: string): MessageBlock[] {
+  if (body.length > LONGEST) return [{ kind: 'text', text: body }]
   let blocks = readRuns(body).flatMap(classify)
   blocks = mergeFields(blocks)
   blocks = dropRepeats(blocks)

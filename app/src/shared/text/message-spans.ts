@@ -10,6 +10,9 @@ export type MessageSpan =
  */
 const EMPHASIS = /\d\*+|(\*\*?)([^\s*](?:[^*\n]*[^\s*])?)\1(?!\d)/g
 
+/** A text with more is no letter. It is drawn as it was written, before its pieces keep the window busy for seconds. */
+const MOST = 50_000
+
 export function messageSpans(text: string): MessageSpan[] {
   const pieces: { readonly text: string; readonly bold?: true }[] = []
   let done = 0
@@ -23,7 +26,7 @@ export function messageSpans(text: string): MessageSpan[] {
   const spans = pieces
     .filter((piece) => piece.text !== '')
     .flatMap((piece) => linkSpans(piece.text).map((span) => ('href' in span ? span : { ...piece, ...span })))
-  return spans.length > 0 ? spans : [{ text }]
+  return spans.length > 0 && spans.length <= MOST ? spans : [{ text }]
 }
 
 /** Up to white space, or to a mark that ends a phrase in a script whose sentences go on without a space. */

@@ -52,6 +52,10 @@ export interface ThreadMessageView {
   readonly subject: string | null
   readonly bodyText: string | null
   readonly bodyRich: RichMessageBodyView | null
+  /** The end is missing, as the message says itself. */
+  readonly isCut?: true
+  /** Only the beginning of the text is here. `threadMessage` gives the whole message. */
+  readonly isBeginning?: true
   readonly preview: string | null
   readonly receivedAt: IsoTime
   readonly isFromMe: boolean

@@ -1,7 +1,9 @@
 import type { MessageBlock } from '#shared/text/message-block-types.ts'
 import { ExternalLink } from '../components/ExternalLink.tsx'
 import { inOrder } from './in-order.tsx'
+import { inPassages } from './in-passages.tsx'
 import { MessageSpans } from './MessageSpans.tsx'
+import { linesOfField, linesOfItem } from './plain-lines.ts'
 import { Quotation } from './Quotation.tsx'
 import './Block.css'
 import './message-block.css'
@@ -32,9 +34,9 @@ export function Block({ block }: { readonly block: MessageBlock }) {
     case 'rule':
       return <hr className="message-block" data-kind="rule" aria-hidden />
     case 'fields':
-      return (
+      return inPassages(block.fields, linesOfField, (some) => (
         <dl className="message-block" data-kind="fields">
-          {inOrder(block.fields, ({ label, value }) => (
+          {inOrder(some, ({ label, value }) => (
             <>
               <dt>{label}</dt>
               <dd>
@@ -43,17 +45,17 @@ export function Block({ block }: { readonly block: MessageBlock }) {
             </>
           ))}
         </dl>
-      )
+      ))
     case 'list':
-      return (
+      return inPassages(block.items, linesOfItem, (some) => (
         <ul className="message-block" data-kind="list">
-          {inOrder(block.items, (item) => (
+          {inOrder(some, (item) => (
             <li>
               <MessageSpans text={item} />
             </li>
           ))}
         </ul>
-      )
+      ))
     case 'quote':
       return (
         <Quotation>

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { type ReactNode, startTransition, type ToggleEvent, useState } from 'react'
 
 export interface DisclosureProps {
   readonly className: string
@@ -10,8 +10,11 @@ export interface DisclosureProps {
 /** What it holds is drawn only while it is open: in a long conversation that is far more than what shows. */
 export function Disclosure({ className, summary, isMine, children }: DisclosureProps) {
   const [isOpen, setIsOpen] = useState(false)
+  const follow = ({ currentTarget: { open } }: ToggleEvent<HTMLDetailsElement>) => {
+    startTransition(() => setIsOpen(open)) // the window goes on while a long message is drawn
+  }
   return (
-    <details className={className} data-mine={isMine} onToggle={(event) => setIsOpen(event.currentTarget.open)}>
+    <details className={className} data-mine={isMine} onToggle={follow}>
       <summary>{summary}</summary>
       {isOpen && children}
     </details>

@@ -1,16 +1,24 @@
+import { useDeferredValue } from 'react'
 import { messageBody } from '#shared/text/message-body.ts'
 import type { ThreadMessageView } from '#shared/views/mail.ts'
 import { formatWhen } from '../components/format-when.ts'
 import { SidebarIcon } from '../components/icons/SidebarIcon.tsx'
+import { useLoaded } from '../hooks/use-loaded.ts'
 import { Direction } from './Direction.tsx'
 import { Disclosure } from './Disclosure.tsx'
 import { MessageContent } from './MessageContent.tsx'
 import { messageAuthor } from './message-author.ts'
 import { oneLine } from './one-line.ts'
+import { Reading } from './Reading.tsx'
 import './EarlierMessage.css'
 
+export interface EarlierMessageProps {
+  readonly message: ThreadMessageView
+  readonly threadId: string
+}
+
 /** A message that the newest one follows: one line until the user opens it. */
-export function EarlierMessage({ message }: { readonly message: ThreadMessageView }) {
+export function EarlierMessage({ message, threadId }: EarlierMessageProps) {
   const { fromAddress, isFromMe, receivedAt, hasAttachments } = message
   const summary = (
     <>
@@ -26,11 +34,30 @@ export function EarlierMessage({ message }: { readonly message: ThreadMessageVie
   )
   return (
     <Disclosure className="earlier-message" isMine={isFromMe} summary={summary}>
-      <MessageContent message={message} />
+      {message.isBeginning ? (
+        <WholeMessage beginning={message} threadId={threadId} />
+      ) : (
+        <MessageContent message={message} />
+      )}
     </Disclosure>
   )
 }
 
-function previewFor(message: ThreadMessageView): string {
-  return oneLine(messageBody(message).text)
+function WholeMessage({ beginning, threadId }: { readonly beginning: ThreadMessageView; readonly threadId: string }) {
+  const message = useLoaded(beginning.id, () => window.tolvane.threadMessage(threadId, beginning.id))
+  const whole = useDeferredValue(message.value) // the window goes on while it is drawn
+  if (message.state === 'failed') {
+    return (
+      <p className="earlier-message__failure" role="alert">
+        Could not read the message: {message.message}
+      </p>
+    )
+  }
+  if (whole === undefined) return <Reading />
+  return <MessageContent message={whole ?? beginning} />
+}
+
+/** From the beginning of the text: there may be a hundred long messages. */
+function previewFor({ bodyText, preview }: ThreadMessageView): string {
+  return oneLine(messageBody({ bodyText: bodyText?.slice(0, 5000) ?? null, preview }).text)
 }

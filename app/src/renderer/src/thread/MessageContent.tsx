@@ -1,18 +1,29 @@
+import { useRef } from 'react'
+import { mailboxLinkLabel } from '#shared/text/mailbox-labels.ts'
 import { messageBlocks } from '#shared/text/message-blocks.ts'
 import { messageBody } from '#shared/text/message-body.ts'
 import type { ThreadMessageView } from '#shared/views/mail.ts'
+import { ExternalLink } from '../components/ExternalLink.tsx'
 import { Body } from './Body.tsx'
 import { Disclosure } from './Disclosure.tsx'
 import { ReceivedAttachments } from './ReceivedAttachments.tsx'
 import { RichMessage } from './RichMessage.tsx'
+import { usePassageHeights } from './use-passage-heights.ts'
 import './MessageContent.css'
 
 /** All that a message holds: what it says, what was read from its attachments, and the attachments to save. */
 export function MessageContent({ message }: { readonly message: ThreadMessageView }) {
-  const { id, attachmentText, attachments } = message
+  const { id, isCut, webLink, attachmentText, attachments } = message
+  const content = useRef<HTMLDivElement>(null)
+  usePassageHeights(content, id)
   return (
-    <div className="message-content">
+    <div ref={content} className="message-content">
       <Words message={message} />
+      {isCut && webLink && (
+        <p className="message-content__note">
+          <ExternalLink href={webLink}>{mailboxLinkLabel(webLink)} →</ExternalLink>
+        </p>
+      )}
       {attachmentText && (
         <Disclosure className="message-content__extracted" summary="View extracted attachment contents">
           <pre className="selectable">{attachmentText}</pre>

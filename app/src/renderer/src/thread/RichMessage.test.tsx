@@ -92,3 +92,22 @@ test.each<[string, RichMessageBlockView, string]>([
   const shown = container.firstElementChild?.innerHTML.replace(/ (?:class|data-kind|target|rel|dir)="[^"]*"/g, '')
   expect(shown).toBe(html)
 })
+
+test('a long list goes on with its numbers, and a long row in the next ones', () => {
+  const items = Array.from({ length: 1000 }, () => [text('x')])
+  const blocks: RichMessageBlockView[] = [
+    { kind: 'list', ordered: true, start: 3, items },
+    { kind: 'table', rows: [{ cells: items.map((spans) => ({ header: false, spans })) }] },
+  ]
+  const { container } = render(<RichMessage body={{ version: 1, blocks }} />)
+  const lists = [...container.querySelectorAll('ol')]
+  expect(lists.length).toBeGreaterThan(1)
+  let number = 3
+  for (const { start, children } of lists) {
+    expect(start).toBe(number)
+    number += children.length
+  }
+  expect(number).toBe(1003)
+  const rows = [...container.querySelectorAll('tr:not(.rich-table__widths)')]
+  expect(rows.map(({ children }) => children.length)).toEqual(Array(10).fill(100))
+})

@@ -1,10 +1,18 @@
 import type { RichMessageImageView, RichMessageSpanView } from '#shared/views/rich-message.ts'
 import { ExternalLink } from '../components/ExternalLink.tsx'
 import { inOrder } from './in-order.tsx'
+import { inPassages } from './in-passages.tsx'
+import { piecesOf } from './long-text.ts'
+import { linesOfSpan } from './rich-lines.ts'
 import './RichSpans.css'
 
 export function RichSpans({ spans }: { readonly spans: readonly RichMessageSpanView[] }) {
-  return inOrder(spans, richSpan)
+  return inPassages(spans.flatMap(shortSpans), linesOfSpan, (some) => inOrder(some, richSpan), 'span')
+}
+
+function shortSpans(span: RichMessageSpanView): readonly RichMessageSpanView[] {
+  if (span.kind === 'image') return span.src ? [span] : piecesOf(span.alt).map((alt) => ({ ...span, alt }))
+  return piecesOf(span.text).map((text) => ({ ...span, text }))
 }
 
 function richSpan(span: RichMessageSpanView) {

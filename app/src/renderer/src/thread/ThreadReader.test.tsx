@@ -27,6 +27,15 @@ test('the newest message is open, the earlier ones open one by one', async () =>
   expect(screen.getAllByText('The text of m2')).toHaveLength(1)
 })
 
+test('an earlier message of which only the beginning came is read when it is opened', async () => {
+  const fake = show(message('m1', { isBeginning: true }), message('m2'))
+  const reads = fake.hold('threadMessage')
+  fireEvent.click(await screen.findByText('The text of m1'))
+  await expect.poll(() => reads[0]?.args).toEqual(['t1', 'm1'])
+  reads[0]?.answer(message('m1', { bodyText: 'All that m1 says' }))
+  await screen.findByText('All that m1 says')
+})
+
 test('a single message has no conversation around it', async () => {
   show(message('m1', { isFromMe: true }))
   await screen.findByRole('article', { name: 'Latest message from You' })
@@ -53,6 +62,7 @@ test.each<[string, Partial<ThreadMessageView>, RegExp]>([
     /attachments indexed.*View ext/,
   ],
   ['a page of its own', { webLink: 'https://mail.google.com/x' }, /Open in Gmail →/],
+  ['an end that is missing', { webLink: 'https://mail.google.com/x', isCut: true }, /The text of m1Open in Gmail →/],
 ])('a message with %s', async (_name, change, text) => {
   show(message('m1', change))
   expect((await screen.findByRole('article')).textContent).toMatch(text)

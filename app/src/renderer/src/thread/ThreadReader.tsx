@@ -1,9 +1,9 @@
-import { memo } from 'react'
+import { memo, useDeferredValue } from 'react'
 import type { ThreadMessageView } from '#shared/views/mail.ts'
-import { Late } from '../components/Late.tsx'
 import { useLoaded } from '../hooks/use-loaded.ts'
 import { EarlierMessage } from './EarlierMessage.tsx'
 import { Message } from './Message.tsx'
+import { Reading } from './Reading.tsx'
 import { splitNewest } from './split-newest.ts'
 import './ThreadReader.css'
 
@@ -35,13 +35,7 @@ function Thread({ threadId, revision, onRead }: ThreadReaderProps) {
       </p>
     )
   }
-  if (thread.state === 'loading') {
-    return (
-      <Late>
-        <p className="thread-reader__note">Reading…</p>
-      </Late>
-    )
-  }
+  if (thread.state === 'loading') return <Reading />
   if (thread.value.length === 0) {
     return (
       <p className="thread-reader__note">
@@ -49,10 +43,17 @@ function Thread({ threadId, revision, onRead }: ThreadReaderProps) {
       </p>
     )
   }
-  return <Conversation messages={thread.value} />
+  return <Conversation key={threadId} threadId={threadId} messages={thread.value} />
 }
 
-function Conversation({ messages }: { readonly messages: readonly ThreadMessageView[] }) {
+interface ConversationProps {
+  readonly threadId: string
+  readonly messages: readonly ThreadMessageView[]
+}
+
+function Conversation({ threadId, messages: read }: ConversationProps) {
+  const messages = useDeferredValue(read, null) // a long mail takes seconds to draw, and the window goes on meanwhile
+  if (!messages) return <Reading />
   const { history, newest } = splitNewest(messages)
   return (
     <section className="thread-reader" aria-label="Conversation">
@@ -66,7 +67,7 @@ function Conversation({ messages }: { readonly messages: readonly ThreadMessageV
       <ol className="thread-reader__messages">
         {history.map((message) => (
           <li key={message.id} data-message-id={message.id} data-mine={message.isFromMe}>
-            <EarlierMessage message={message} />
+            <EarlierMessage message={message} threadId={threadId} />
           </li>
         ))}
         {newest && (

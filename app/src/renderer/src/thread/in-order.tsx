@@ -1,7 +1,6 @@
-import { Fragment, type ReactNode } from 'react'
+import { createElement, Fragment, type ReactNode } from 'react'
 
-/** Draws the parts of a message, which have no ids. They never change places, so the place of each is its key. */
+/** Draws the parts of a message, which have no ids. They never change places, so they need none: React takes them as written out. */
 export function inOrder<Item>(items: readonly Item[], draw: (item: Item, place: number) => ReactNode): ReactNode {
-  // biome-ignore lint/suspicious/noArrayIndexKey: see above
-  return items.map((item, place) => <Fragment key={place}>{draw(item, place)}</Fragment>)
+  return createElement(Fragment, null, ...items.map(draw))
 }

@@ -256,10 +256,34 @@ test('a message lies where its provider says, also before the locations were lis
   expect(locations()).toEqual([])
 })
 
-test('of an endless subject the beginning is kept', () => {
-  mirror.upsertMessages([sighted('r1', 'c1', { subject: `${'x'.repeat(999)}🚲${'y'.repeat(20_000)}` })])
-  const subjects = db.prepare('SELECT subject FROM message UNION ALL SELECT subject FROM thread').pluck().all()
-  expect(subjects).toEqual(['x'.repeat(999), 'x'.repeat(999)])
+test('of an endless subject or name the beginning is kept', () => {
+  const endless = `${'x'.repeat(999)}🚲${'y'.repeat(20_000)}`
+  mirror.upsertMessages([sighted('r1', 'c1', { subject: endless, from: { name: endless } })])
+  const lines = db.prepare(
+    'SELECT subject FROM message UNION ALL SELECT subject FROM thread UNION ALL SELECT from_name FROM message',
+  )
+  expect(lines.pluck().all()).toEqual(Array(3).fill('x'.repeat(999)))
+})
+
+test.each([
+  ['accents', `e${'\u0301'.repeat(90)}!`, `e${'\u0301'.repeat(10)}!`],
+  ['skin tones', `👋${'🏽'.repeat(90)}!`, `👋${'🏽'.repeat(10)}!`],
+])('a letter keeps ten %s', (_name, written, kept) => {
+  const spans = [{ kind: 'text' as const, text: written }]
+  const bodyRich = { version: 1 as const, blocks: [{ kind: 'paragraph' as const, spans }] }
+  const from = { name: written }
+  mirror.upsertMessages([
+    sighted('r1', 'c1', { subject: written, from, preview: written, bodyText: written, bodyRich }),
+  ])
+  const stored = db.prepare('SELECT subject, from_name, preview, body_text, body_rich_json FROM message').raw().get()
+  expect(stored).toEqual([kept, kept, kept, kept, expect.stringContaining(`"${kept}"`)])
+})
+
+test('the words of all languages stay as they are', () => {
+  const words = 'Tiếng Việt, हिन्दी में क्ष्म्य, น้ำที่นี่, مُحَمَّدٌ, בְּרֵאשִׁ֖ית, བསྒྲུབས, க்ஷௌ, 👩🏽‍❤️‍💋‍👨🏿 1️⃣'
+  const subject = words.normalize('NFD')
+  mirror.upsertMessages([sighted('r1', 'c1', { subject })])
+  expect(db.prepare('SELECT subject FROM message').pluck().get()).toBe(subject)
 })
 
 test('nobody reads what nobody else sees, nor in another order', () => {

@@ -1,6 +1,6 @@
 import { type Prepare, preparedOnce } from '../../db/prepared-once.ts'
 import type { Db } from '../../db/store.ts'
-import type { MessageInput } from '../../mail-source.ts'
+import type { MailAddress, MessageInput } from '../../mail-source.ts'
 import { legibleText } from '../../text/legible-text.ts'
 import { textStart } from '../../text/text-start.ts'
 import { returnToChaser } from '../compose/nudges.ts'
@@ -30,7 +30,7 @@ export class MailMirror {
       const prepare = preparedOnce(this.#db)
       const places = new MessagePlaces(prepare, isSought)
       const current = askedAt ? messages.filter((message) => !this.#hasHeardSince(askedAt, message)) : messages
-      const placed = current.map((message) => places.place(withShortSubject(message)))
+      const placed = current.map((message) => places.place(withShortLines(message)))
       new MessageWriter(prepare).write(placed)
       this.#recount(placed.map(({ threadId }) => threadId))
       const placedIds = placed.map(({ messageId }) => messageId)
@@ -204,12 +204,28 @@ export class MailMirror {
   }
 }
 
-const LONGEST_SUBJECT = 1000
+/** A line of 20,000 letters keeps a window busy for seconds wherever it shows. */
+const LONGEST_LINE = 1000
 
-/** A stranger's subject of 20,000 letters without a space keeps a window busy for seconds wherever it shows. */
-function withShortSubject(message: MessageInput): MessageInput {
-  const subject = message.subject && textStart(legibleText(message.subject), LONGEST_SUBJECT)
-  return { ...message, subject }
+function withShortLines(message: MessageInput): MessageInput {
+  const { from, replyTo, to, cc, subject, attachments } = message
+  return {
+    ...message,
+    from: from && withShortName(from),
+    replyTo: replyTo.map(withShortName),
+    to: to.map(withShortName),
+    cc: cc.map(withShortName),
+    subject: subject && shortLine(subject),
+    attachments: attachments?.map((file) => ({ ...file, filename: shortLine(file.filename) })),
+  }
+}
+
+function withShortName({ name, address }: MailAddress): MailAddress {
+  return { name: name && shortLine(name), address }
+}
+
+function shortLine(text: string): string {
+  return textStart(legibleText(text), LONGEST_LINE)
 }
 
 /** What the provider lists of a place. */

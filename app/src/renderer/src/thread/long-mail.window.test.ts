@@ -1,0 +1,93 @@
+import type { FakeMail } from '@tolvane/testkit/mail/fake-mail.ts'
+import { openMailWindow } from '@tolvane/testkit/mail-window.ts'
+import type { Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+
+const many = (piece: string, length: number) => piece.repeat(length / piece.length)
+const SENTENCE = 'The racks in hall two carry four levels, if the floor is levelled first. '
+const END = 'That was all.'
+
+const stockList = Array.from({ length: 3000 }, (_, row) => {
+  const hall = row % 250 === 0 ? `<td rowspan=250>Hall ${row / 250}` : ''
+  return `<tr>${hall}<td>${row}<td>Article ${row * 7}${row % 90 === 0 ? ', which comes in three sizes' : ''}<td>${row % 50}`
+})
+
+/** Laid out as a whole, each keeps a window busy for seconds, and the accents crash it. */
+const LONG: Record<string, FakeMail> = {
+  'Stock list': { html: `<table>${stockList.join('')}</table><p>${END}` },
+  'Small items': { html: `<ol>${many('<li>x', 60_000)}</ol><p>${END}` },
+  'Small facts': { text: `${many('a: b\n', 60_000)}\n${END}` },
+  'Small paragraphs': { html: `${many('<p>x', 60_000)}<p>${END}` },
+  'A letter with accents': { html: `<p>e${many('\u0301', 100_000)} ${END}` },
+  'One word': { html: `<p>${many('x', 2_000_000)} ${END}` },
+  'Two directions': { text: `${many('aא', 2_000_000)} ${END}` },
+  'One paragraph': { html: `<p>${many(SENTENCE, 2_000_000)}${END}` },
+}
+
+let mail: Awaited<ReturnType<typeof openMailWindow<'microsoft'>>>
+let page: Page
+
+const scroller = () => page.getByRole('region', { name: 'Conversation content' })
+
+async function open(subject: string): Promise<void> {
+  await page.locator('[data-thread-id]', { has: page.getByText(subject, { exact: true }) }).click()
+  await page.locator('[data-newest]').waitFor()
+  await page.evaluate('new Promise((drawn) => requestAnimationFrame(() => requestAnimationFrame(drawn)))')
+}
+
+beforeAll(async () => {
+  mail = await openMailWindow('microsoft', (mailbox) => {
+    for (const [subject, more] of Object.entries(LONG)) mailbox.add({ subject, ...more })
+  })
+  page = mail.page
+  await mail.sync()
+  await page.reload()
+  await page.locator('[data-item=mail]').click()
+})
+afterAll(() => mail.end())
+
+test.each(Object.keys(LONG))('is there as a whole, and only what is near is laid out: %s', async (subject) => {
+  const engine = await page.context().newCDPSession(page)
+  await engine.send('Performance.enable', { timeDomain: 'threadTicks' }) // processor time of the page's own thread
+  const figure = async (wanted: string) =>
+    (await engine.send('Performance.getMetrics')).metrics.find(({ name }) => name === wanted)?.value ?? 0
+  await engine.send('HeapProfiler.collectGarbage') // what the mail before has left
+  const [objects, seconds] = [await figure('LayoutObjects'), await figure('LayoutDuration')]
+  await open(subject)
+  expect((await figure('LayoutObjects')) - objects).toBeLessThan(12_000)
+  expect((await figure('LayoutDuration')) - seconds).toBeLessThan(2)
+  expect((await page.locator('.message-content').textContent())?.endsWith(END)).toBe(true)
+  await page.keyboard.press('Escape')
+})
+
+/** What stands first in the rows that are in view, and where their columns begin. */
+function rowsInView() {
+  return scroller().evaluate((element) => {
+    const view = element.getBoundingClientRect()
+    const isInView = (row: typeof element) => {
+      const { top, bottom } = row.getBoundingClientRect()
+      return row.checkVisibility({ contentVisibilityAuto: true }) && top > view.top && bottom < view.bottom
+    }
+    const rows = [...element.querySelectorAll<typeof element>('tr:not(.rich-table__widths)')].filter(isInView)
+    const edges = rows.map((row) => [...row.children].slice(-3).map((cell) => cell.getBoundingClientRect().left))
+    return {
+      numbers: rows.map((row) => row.children[row.children.length - 3].textContent),
+      edges: [...new Set(edges.map(String))],
+    }
+  })
+}
+
+test('a long table has its columns, its end and its place as a short one has', async () => {
+  await open('Stock list')
+  const { edges } = await rowsInView()
+  expect(edges).toHaveLength(1)
+  await page.keyboard.press('End')
+  await expect.poll(async () => (await rowsInView()).numbers.at(-1)).toBe('2999')
+  await scroller().evaluate((element) => element.scrollTo(0, element.scrollHeight / 2))
+  await expect.poll(async () => (await rowsInView()).edges).toEqual(edges)
+  const left = await rowsInView()
+  await page.keyboard.press('j')
+  await page.getByRole('heading', { name: 'Stock list' }).waitFor({ state: 'detached' })
+  await page.keyboard.press('k')
+  await expect.poll(rowsInView).toEqual(left)
+})

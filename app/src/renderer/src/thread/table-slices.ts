@@ -1,0 +1,64 @@
+import type { RichMessageCellView } from '#shared/views/rich-message.ts'
+import { isShort, PASSAGE, sumOf } from './passages.ts'
+import { linesOfRow, type TableRow } from './rich-lines.ts'
+
+/** Rows of a long table, which are laid out without the others. */
+export interface TableSlice {
+  readonly rows: readonly TableRow[]
+  readonly lines: number
+  /** For each column, how many of the rows a cell reaches into from above. */
+  readonly taken: readonly number[]
+}
+
+/** What has to have room in a column, in letters. */
+export interface TableColumn {
+  readonly longestWord: number
+  readonly longestLine: number
+}
+
+export interface SlicedTable {
+  readonly slices: readonly TableSlice[]
+  readonly columns: readonly TableColumn[]
+}
+
+/** Null for a table that is laid out whole. */
+export function slicedTable(rows: readonly TableRow[]): SlicedTable | null {
+  if (isShort(sumOf(rows, linesOfRow))) return null
+  const slices: { rows: TableRow[]; lines: number; cells: number; taken: number[] }[] = []
+  const columns: TableColumn[] = []
+  /** For each column the first row that no cell from above reaches. */
+  const free: number[] = []
+  for (const [index, row] of rows.entries()) {
+    let slice = slices.at(-1)
+    // Each slice names all columns, so it has at least as many cells.
+    if (!slice || (slice.lines >= PASSAGE && slice.cells >= free.length)) {
+      slice = { rows: [], lines: 0, cells: 0, taken: free.map((end) => Math.max(0, end - index)) }
+      slices.push(slice)
+    }
+    slice.rows.push(row)
+    slice.lines += linesOfRow(row)
+    slice.cells += row.cells.length
+    let column = 0
+    for (const cell of row.cells) {
+      while (free[column] > index) column++
+      const end = column + (cell.columns ?? 1)
+      if (end === column + 1) columns[column] = withRoomFor(cell, columns[column])
+      for (; column < end; column++) free[column] = index + (cell.rows ?? 1)
+    }
+  }
+  return { slices, columns: Array.from(free, (_, column) => columns[column] ?? NARROW) }
+}
+
+const NARROW: TableColumn = { longestWord: 1, longestLine: 1 }
+
+/** A longer word is broken. */
+const MOST_LETTERS = 30
+
+function withRoomFor({ spans }: RichMessageCellView, { longestWord, longestLine } = NARROW): TableColumn {
+  const text = spans.map((span) => (span.kind === 'image' ? '' : span.text)).join('')
+  const longest = (border: RegExp) => text.split(border).reduce((most, part) => Math.max(most, part.length), 0)
+  return {
+    longestWord: Math.max(longestWord, Math.min(longest(/\s/), MOST_LETTERS)),
+    longestLine: Math.max(longestLine, longest(/\n/)),
+  }
+}
