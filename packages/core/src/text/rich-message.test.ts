@@ -254,11 +254,11 @@ test.each<[string, string, RichMessageBlock[]]>([
     [paragraph('d'), paragraph('e')],
   ],
   [
-    'what stands in a form, and on its buttons',
+    'what stands in a form, and on the buttons of links',
     '<form><table><tr><td>Due</td><td>500</td></tr></table><a href="https://a.example"><span><button>Pay</button></span></a> <button>Send</button><br><button><a href="https://b.example">Ask</a></button></form>',
     [
       table(['Due', '500']),
-      paragraph({ kind: 'link', text: 'Pay', href: 'https://a.example' }, ' Send\n', {
+      paragraph({ kind: 'link', text: 'Pay', href: 'https://a.example' }, '\n', {
         kind: 'link',
         text: 'Ask',
         href: 'https://b.example',

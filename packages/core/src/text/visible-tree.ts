@@ -1,22 +1,33 @@
-import { type HtmlElement, type HtmlNode, type HtmlParent, parseFragment } from './html-tree.ts'
+import { type HtmlElement, type HtmlNode, type HtmlParent, nodesBelow, parseFragment } from './html-tree.ts'
 import { attribute, isElement } from './rich-message-elements.ts'
 
 /** A sender's HTML without comments and, unless asked for, without what the sender hides from the reader. */
 export function visibleTree(html: string, withHidden = false): HtmlParent {
   const root = parseFragment(html)
-  const steps: { readonly parent: HtmlParent; readonly showsText: boolean }[] = [{ parent: root, showsText: true }]
+  const steps: Step[] = [{ parent: root, showsText: true, isInLink: false }]
   for (let step = steps.pop(); step; step = steps.pop()) {
-    const { parent, showsText } = step
+    const { parent, showsText, isInLink } = step
     const isSeen = (node: HtmlNode) => {
-      if (isElement(node)) return !DISCARDED.has(node.tagName) && (withHidden || !isHidden(node))
+      if (isElement(node)) return !isDiscarded(node, isInLink) && (withHidden || !isHidden(node))
       return 'value' in node && (showsText || withHidden || node.value.trim() === '')
     }
     if (!parent.childNodes.every(isSeen)) parent.childNodes = parent.childNodes.filter(isSeen)
     for (const node of parent.childNodes) {
-      if (isElement(node)) steps.push({ parent: node, showsText: showsTextInside(node, showsText) })
+      if (!isElement(node)) continue
+      steps.push({
+        parent: node,
+        showsText: showsTextInside(node, showsText),
+        isInLink: isInLink || node.tagName === 'a' || node.tagName === 'button', // that one has a link in it
+      })
     }
   }
   return root
+}
+
+interface Step {
+  readonly parent: HtmlParent
+  readonly showsText: boolean
+  readonly isInLink: boolean
 }
 
 /** Elements whose inside is no text of the message. */
@@ -26,6 +37,12 @@ const DISCARDED = new Set(
     'object embed iframe audio video source meta link'
   ).split(' '),
 )
+
+/** A button is read where it belongs to a link. Any other one does nothing here. */
+function isDiscarded(element: HtmlElement, isInLink: boolean): boolean {
+  if (element.tagName !== 'button') return DISCARDED.has(element.tagName)
+  return !isInLink && !nodesBelow(element).some((node) => isElement(node) && node.tagName === 'a')
+}
 
 /**
  * Declarations by which senders hide an element with all that is in it: preheaders, tracking words. Any opacity that
