@@ -37,7 +37,9 @@ async function open(subject: string): Promise<void> {
 
 beforeAll(async () => {
   mail = await openMailWindow('microsoft', (mailbox) => {
-    for (const [subject, more] of Object.entries(LONG)) mailbox.add({ subject, ...more })
+    Object.entries(LONG).forEach(([subject, more], age) => {
+      mailbox.add({ subject, receivedAt: new Date(Date.now() - (age + 1) * 60_000).toISOString(), ...more })
+    })
   })
   page = mail.page
   await mail.sync()
