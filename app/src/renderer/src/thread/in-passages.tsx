@@ -4,8 +4,8 @@ import { isShort, passagesOf } from './passages.ts'
 import './in-passages.css'
 
 /**
- * Draws a long part of a message in passages. Those out of sight aren't laid out, which would take the window half a minute
- * for some mail. `draw` gets neighbours, and the place of the first of them.
+ * Draws a long part of a message in passages. The browser lays out only those near the view: the whole takes half a minute in
+ * some mail. `draw` gets neighbours, and the place of the first of them.
  */
 export function inPassages<Item>(
   items: readonly Item[],

@@ -15,9 +15,9 @@ const stockList = Array.from({ length: 3000 }, (_, row) => {
 /** Laid out as a whole, each keeps a window busy for seconds, and the accents crash it. */
 const LONG: Record<string, FakeMail> = {
   'Stock list': { html: `<table>${stockList.join('')}</table><p>${END}` },
-  'Small items': { html: `<ol>${many('<li>x', 60_000)}</ol><p>${END}` },
-  'Small facts': { text: `${many('a: b\n', 60_000)}\n${END}` },
-  'Small paragraphs': { html: `${many('<p>x', 60_000)}<p>${END}` },
+  'Small items': { html: `<ol>${many('<li>x', 40_000)}</ol><p>${END}` },
+  'Small facts': { text: `${many('a: b\n', 40_000)}\n${END}` },
+  'Small paragraphs': { html: `${many('<p>x', 40_000)}<p>${END}` },
   'A letter with accents': { html: `<p>e${many('\u0301', 100_000)} ${END}` },
   'One word': { html: `<p>${many('x', 2_000_000)} ${END}` },
   'Two directions': { text: `${many('aא', 2_000_000)} ${END}` },

@@ -1,4 +1,4 @@
-/** In lines. So much is laid out in a moment, while the longest mail takes half a minute. */
+/** In lines. So much is laid out in a moment. */
 const SHORT = 500
 export const PASSAGE = 100
 

@@ -2,7 +2,7 @@ import type { MessageBlock, MessageField } from '#shared/text/message-block-type
 import { linesIn } from './long-text.ts'
 import { sumOf } from './passages.ts'
 
-/** As `linesOfBlock` of a rich message. */
+/** As in `rich-lines.ts`, for the blocks of a plain text. */
 export function linesOfBlock(block: MessageBlock): number {
   switch (block.kind) {
     case 'fields':

@@ -4,7 +4,7 @@ import { sumOf } from './passages.ts'
 
 export type TableRow = Extract<RichMessageBlockView, { kind: 'table' }>['rows'][number]
 
-/** How many lines of text are as high, and take as long to lay out. */
+/** About as many lines of text are as high as the block, and take as long to lay out. */
 export function linesOfBlock(block: RichMessageBlockView): number {
   switch (block.kind) {
     case 'paragraph':
