@@ -1,4 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
+import { threadMessageRevision } from '@tolvane/agents/thread/thread-revision.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
 import { loggableError } from '@tolvane/core/failure-text.ts'
 import { AgentRepo } from '@tolvane/core/repos/agents/agents.ts'
@@ -6,6 +7,7 @@ import type { AlertServices } from '../alerts/alert-services.ts'
 import type { AgentRunner } from './agent-runner.ts'
 import { type DrainResult, drainQueue } from './drain-queue.ts'
 import type { Trigger } from './live-runs.ts'
+import type { PassOutcome } from './pass-result.ts'
 import { AGENT_NAMES, type AgentName, type OutcomeOf, QUEUE_AGENTS } from './queue-agents.ts'
 
 /** What a drain needs of the application's services. */
@@ -51,18 +53,39 @@ async function drain<Name extends AgentName>(
   await setImmediate() // a long queue takes a while to read, and windows are answered before the next one
   const { passSize, drained } = QUEUE_AGENTS[name]
   let last: readonly OutcomeOf<Name>[] = []
+  const noteLeft = leftTwice(services)
   const result = await drainQueue({
     next: () => waitingFor(services, name, passSize),
     async pass(ids) {
       onNextPass(last)
       const passed = await runner.run(name, ids, { trigger })
       last = passed.threads
+      noteLeft(passed.outcome)
       return passed
     },
     maxPasses: drained ? undefined : 1,
   })
   if (db.open && result.passes > 0) console.debug(`[${name}] (${trigger}) ${report(name, result)}`)
   return result.threads
+}
+
+/**
+ * Has those threads rest that two passes of a drain have asked about alone, in vain, while the model answered others. Else each
+ * new mail would cost calls for them.
+ */
+function leftTwice({ db, runner }: DrainServices) {
+  const leftOnce = new Map<string, string>()
+  return ({ error, limitReached, reviewed, failures = [] }: PassOutcome): void => {
+    if (error || limitReached || !db.open) return // it isn't the mail's fault
+    const leftAlone = failures.filter(
+      ({ category, targetIds }) => category === 'incomplete_response' || targetIds.length === 1,
+    )
+    for (const id of leftAlone.flatMap(({ targetIds }) => targetIds)) {
+      const revision = leftOnce.get(id)
+      if (revision !== undefined) runner.refused.add(id, revision)
+      else if (reviewed > 0) leftOnce.set(id, threadMessageRevision(db, id))
+    }
+  }
 }
 
 /** The head of what an agent may take up unasked. The user may switch it to manual at any time. */

@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises'
-import { ProviderError } from '@tolvane/providers/provider-errors.ts'
+import { LimitExhaustedError, ProviderError } from '@tolvane/providers/provider-errors.ts'
 import { FakeClock } from '@tolvane/testkit/fake-clock.ts'
 import { expect, test, vi } from 'vitest'
 import { drainInBackground } from './drain-agents.ts'
@@ -83,6 +83,39 @@ test('mail that the model refuses keeps no other unjudged, and is seldom asked a
   expect(asked()).toBeLessThan(150) // for ten mails, by two agents
 })
 
+test('what the model leaves out of its answers is not asked about with each new mail, and again before the evening', async () => {
+  const { services, receive, route, minutes } = lookedAfterApp()
+  for (const agent of ['sorter', 'tasker', 'drafter'] as const) services.agents.setRunsAutomatically(agent, false)
+  const isPoison = (part: unknown) => JSON.stringify(part).includes('poison')
+  const complete = route.complete.bind(route)
+  const model = vi.spyOn(route, 'complete').mockImplementation(async (request) => {
+    const { value, ...answer } = await complete(request)
+    const { classifications } = value as { classifications?: unknown[] }
+    if (classifications)
+      return { ...answer, value: { classifications: classifications.filter((one) => !isPoison(one)) } }
+    if (isPoison(request.messages)) throw new ProviderError('anthropic-api', 'It gave no answer.', { transient: true })
+    return { ...answer, value }
+  })
+  const asked = () => route.requests.filter(({ messages }) => isPoison(messages)).length
+  receive('poison', 'mail 1')
+  await drainInBackground(services, 'sync')
+  const first = asked()
+  for (const subject of mails(9).slice(1)) {
+    receive(subject)
+    await drainInBackground(services, 'sync')
+  }
+  expect([services.triage.counts().all, asked()]).toEqual([9, first])
+
+  for (let hour = 0; hour < 6; hour++) {
+    receive(`mail of hour ${hour}`)
+    await drainInBackground(services, 'sync')
+    await minutes(60)
+  }
+  model.mockRestore()
+  await minutes(6 * 60)
+  expect(services.triage.counts().all).toBe(16)
+})
+
 test('while the model is down, no mail is taken for one that it refuses', async () => {
   const { services, receive, route, minutes } = lookedAfterApp()
   receive(...mails(3))
@@ -90,6 +123,37 @@ test('while the model is down, no mail is taken for one that it refuses', async 
   await drainInBackground(services, 'sync')
   await minutes(30)
   expect(services.triage.counts().all).toBe(3)
+})
+
+test('a line that is lost among refusals makes no refusal of other mail', async () => {
+  const { services, receive, route, minutes } = lookedAfterApp()
+  services.agents.setRunsAutomatically('sorter', false)
+  let hasLine = true
+  const complete = route.complete.bind(route)
+  vi.spyOn(route, 'complete').mockImplementation(async (request) => {
+    const prompt = JSON.stringify(request.messages)
+    if (!hasLine || prompt.includes('poison'))
+      throw new ProviderError('anthropic-api', 'It exited 1.', { transient: false })
+    const answer = await complete(request)
+    hasLine = prompt.includes('mail') // the model has just shown that it answers
+    return answer
+  })
+  receive(...mails(3), 'poison') // the newest comes first
+  await minutes(5)
+  expect([hasLine, services.triage.counts().all]).toEqual([false, 0])
+  vi.mocked(route.complete).mockImplementation(complete)
+  await minutes(5)
+  expect(services.triage.counts().all).toBe(3)
+})
+
+test('spent usage keeps no mail waiting for long once there is some again', async () => {
+  const { services, receive, route, minutes } = lookedAfterApp()
+  const spent = vi.spyOn(route, 'complete').mockRejectedValue(new LimitExhaustedError('anthropic-api', 'usage limit'))
+  receive('mail 1')
+  await minutes(5 * 60)
+  spent.mockRestore()
+  await minutes(15)
+  expect(services.triage.counts().all).toBe(1)
 })
 
 test('while a sync still reads, the user’s own answers may be missing, so the agents wait for its end', async () => {

@@ -1,6 +1,8 @@
 import type { ReviewedThread } from '@tolvane/agents/reviewer/reviewer.ts'
 import { threadMessageRevision } from '@tolvane/agents/thread/thread-revision.ts'
 import type { Clock } from '@tolvane/core/clock.ts'
+import type { Db } from '@tolvane/core/db/store.ts'
+import { AgentFailureRepo } from '@tolvane/core/repos/agents/agent-failures.ts'
 import type { MailboxSession } from '../session/mailbox-session.ts'
 import { type DrainServices, drainWaitingMail, MAIL_AGENTS, waitingFor, waitingWork } from './drain-agents.ts'
 
@@ -12,6 +14,8 @@ interface JudgingServices extends DrainServices {
 const LOOK_EVERY_MS = 5 * 60_000
 /** An hour. */
 const MOST_LOOKS_BETWEEN = 11
+/** A quarter of an hour, for calls that cost nothing, since the model turns all of them away. */
+const MOST_LOOKS_IF_FREE = 2
 /** As many as the Reviewer puts into one call. */
 const FEW = 5
 
@@ -38,13 +42,23 @@ export function judgeLater(services: JudgingServices, clock: Clock, last?: LastT
       session.callAgents()
       return judgeLater(services, clock, last)
     }
+    const startedAt = new Date().toISOString()
     await drainWaitingMail(services, 'sync')
     while (await getsPastRefusals(services)) await drainWaitingMail(services, 'sync')
     if (!db.open) return
     const left = waitingWork(services)
-    const looksBetween = left < waiting || !last ? 0 : Math.min(2 * last.looksBetween + 1, MOST_LOOKS_BETWEEN)
+    const most = isTurnedAway(db, startedAt) ? MOST_LOOKS_IF_FREE : MOST_LOOKS_BETWEEN
+    const looksBetween = left < waiting || !last ? 0 : Math.min(2 * last.looksBetween + 1, most)
     judgeLater(services, clock, { left, looksBetween, looksToGo: looksBetween })
   })
+}
+
+/** Since then an agent has found its usage spent, or nobody signed in. */
+function isTurnedAway(db: Db, since: string): boolean {
+  const failures = new AgentFailureRepo(db).recent()
+  return failures.some(
+    ({ category, lastAt }) => lastAt >= since && ['quota', 'provider_unavailable'].includes(category),
+  )
 }
 
 /**
@@ -65,7 +79,7 @@ async function getsPastRefusals(services: DrainServices): Promise<boolean> {
     done += threads.length
     if (stuck === 'reviewer') reviewed.push(...(threads as readonly ReviewedThread[]))
     if (threads.length > 0) continue
-    if (outcome.failed === 0 || (refused === 0 && !(await runner.answers(stuck)))) break // it isn't the mail's fault
+    if (outcome.failed === 0 || !(await runner.answers(stuck))) break // it isn't the mail's fault
     runner.refused.add(id, revision)
     refused++
   }

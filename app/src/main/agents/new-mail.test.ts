@@ -54,6 +54,25 @@ test.each(['microsoft', 'google'] as const)(
   },
 )
 
+test.each(['microsoft', 'google'] as const)(
+  'an answer from the phone withdraws the reply to a %s mail',
+  async (provider) => {
+    signedInCodex()
+    const app = await configuredApp()
+    const { mailbox } = provider === 'google' ? app.gmail : app.graph
+    const question = { conversationId: 'list', from: 'Ana <ana@kestrel.example>' }
+    mailbox.add({ ...question, text: 'Ben has the list?', receivedAt: new Date(Date.now() - 60_000).toISOString() })
+    await app.ask('connectMailbox', provider)
+    const waiting = async () => [(await app.ask('composeDrafts')).length, (await app.ask('drafts')).length]
+    await expect.poll(waiting).toEqual([1, 1])
+
+    const answer = { conversationId: 'list', folder: 'sentitems', from: mailbox.address, to: ['ana@kestrel.example'] }
+    mailbox.add({ ...answer, text: 'Here.', receivedAt: new Date().toISOString() })
+    await app.ask('syncNow')
+    expect(await waiting()).toEqual([0, 0])
+  },
+)
+
 test('the agents read what came before Codex was connected as soon as it is', async () => {
   const codex = signedInCodex()
   codex.change({ signedIn: false })

@@ -4,7 +4,8 @@ import type { Db } from '@tolvane/core/db/store.ts'
 
 /** It may have been a bad moment of the model's. */
 const FIRST_REST_MS = 10 * 60_000
-const LONGEST_REST_MS = 24 * 60 * 60_000
+/** What is refused in the morning has another chance before the evening. */
+const LONGEST_REST_MS = 6 * 60 * 60_000
 
 interface Refusal {
   readonly revision: string

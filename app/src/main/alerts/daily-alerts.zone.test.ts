@@ -54,16 +54,16 @@ test.each([
   expect(onDesktop()).toBe(3)
 })
 
-test('a machine that slept tells what it owes on waking, and the next digests are not used up', async () => {
+test('a machine that slept tells on waking what it owes of that day, and the next digests are not used up', async () => {
   const { awake, asleepUntil, remote, onDesktop } = await appWithDigests('2026-03-02T12:00')
   await awake(4.5)
-  await asleepUntil('2026-03-03T08:00')
-  expect(remote().toSorted()).toEqual(['evening 2026-03-02', 'morning 2026-03-03'])
-  await awake(12)
-  expect(remote().slice(2)).toEqual(['evening 2026-03-03'])
-  expect(onDesktop()).toBe(2)
+  await asleepUntil('2026-03-03T08:00') // "0 threads reviewed today" would be no digest of the day before
+  expect([remote(), onDesktop()]).toEqual([['morning 2026-03-03'], 0])
+  await awake(8)
+  await asleepUntil('2026-03-03T19:00')
+  expect([remote().slice(1), onDesktop()]).toEqual([['evening 2026-03-03'], 1])
 
   await asleepUntil('2026-03-05T03:00') // two mornings later, and before the third
   await awake(4)
-  expect(remote().slice(3).toSorted()).toEqual(['evening 2026-03-04', 'morning 2026-03-04', 'morning 2026-03-05'])
+  expect(remote().slice(2)).toEqual(['morning 2026-03-04', 'morning 2026-03-05'])
 })

@@ -15,16 +15,17 @@ export interface EveningDigestOptions {
   readonly clock: Clock
 }
 
-/** At the end of each day the user hears what still waits. */
+/** At the end of each day the user hears what still waits. Once that day is over, the morning's brief says it. */
 export function eveningDigest({ db, notifier, remoteAlerts, clock }: EveningDigestOptions): DailyJob {
   return new DailyJob({
     ...DIGEST_TIME,
     clock,
     async run(dueAt) {
-      const counts = dayCounts(db, localDay(clock.now()))
+      const today = localDay(clock.now())
+      if (localDay(dueAt) !== today) return console.debug('[digest] slept through, skipped')
+      const counts = dayCounts(db, today)
       const hasAppeared = notifier.eveningDigest(counts)
-      // One that comes in the morning, because the machine slept, is still the digest of the day before.
-      await remoteAlerts.queueEveningDigest({ ...counts, forDate: localDay(dueAt) })
+      await remoteAlerts.queueEveningDigest({ ...counts, forDate: today })
       console.debug(hasAppeared ? '[digest] sent' : '[digest] nothing to report, skipped')
     },
     onError(error) {

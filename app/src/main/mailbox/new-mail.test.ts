@@ -299,6 +299,20 @@ test('files that Outlook was still checking are read once they are there, and ju
   expect(judged()).toHaveLength(1)
 })
 
+test('a long text that a company’s gateway keeps back from Gmail at first is judged when it comes', async () => {
+  const { db, mailbox, service, sync, judged } = await usedMailbox('google')
+  const text = 'There is gas in hall 2. '.repeat(20_000)
+  mailbox.add({ subject: 'Hall 2', text })
+  service.fault = ({ path }) =>
+    path.includes('/attachments/') ? { status: 403, page: '<h1>Being checked</h1>' } : null
+  await sync()
+  expect(judged()).toEqual([['Hall 2', null]])
+  service.fault = () => null
+  db.exec(`UPDATE mail_recheck SET due_at = ''`) // some minutes later
+  await sync()
+  expect(judged()).toEqual([['Hall 2', expect.stringContaining('There is gas')]])
+})
+
 describe('the user’s own mail that comes back from a list is theirs', () => {
   const party = {
     conversationId: 'party',

@@ -104,7 +104,7 @@ test.each<[string, (app: App) => void, object]>([
 test('whoever is writing in a nudge while it is withdrawn takes it up again, and loses no word', async () => {
   const { mailbox, compose, drafts, nudge, state, threadId } = await nudgedApp()
   mailbox.receive('Plan')
-  expect(() => compose.queueSend(nudge.id, nudge.revision)).toThrow('This nudge was withdrawn')
+  expect(() => compose.queueSend(nudge.id, nudge.revision)).toThrow('This draft was withdrawn')
   expect(state()).toEqual(WAITS)
   expect(drafts.liveOnThread(threadId)).toMatchObject([{ stale: 1 }]) // whoever opens it later is told
   mailbox.receive('Plan')

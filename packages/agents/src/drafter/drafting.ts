@@ -136,7 +136,7 @@ export class Drafting implements AgentWork<ThreadToDraft, DraftedThread> {
         })
     const isCurrent = db.transaction(() => {
       if (!threadMessageRevisionIsCurrent(db, threadId, revision)) return false
-      if (skipped === undefined) this.#write(asked, verdict, call)
+      if (skipped === undefined) this.#write(asked, verdict, call, isForced)
       else this.#skip(asked, verdict, skipped, call)
       this.#drafts.markScanned(threadId, this.#now())
       return true
@@ -146,7 +146,12 @@ export class Drafting implements AgentWork<ThreadToDraft, DraftedThread> {
     return { threadId, subject: thread.subject, drafted: isWritten, skipped, costCents: call.costCents }
   }
 
-  #write({ id: threadId, thread, to, recipient }: ThreadToDraft, verdict: ReplyVerdict, call: CallFacts): void {
+  #write(
+    { id: threadId, thread, to, recipient }: ThreadToDraft,
+    verdict: ReplyVerdict,
+    call: CallFacts,
+    isAsked: boolean,
+  ): void {
     const { intent, subject, body, confidence } = verdict
     const superseded = this.#drafts.liveFor(threadId)
     const draftId = this.#drafts.create({
@@ -163,7 +168,7 @@ export class Drafting implements AgentWork<ThreadToDraft, DraftedThread> {
       targetKind: 'draft',
       targetId: draftId,
       summary: `Drafted a reply to ${recipient} on ${quotedSubject(thread.subject, 40)}${intent && ` — ${clipped(intent, 60)}`}`,
-      payload: { threadId, intent, to, bodyChars: body.length, memoryUsed, model, provider },
+      payload: { threadId, intent, to, bodyChars: body.length, memoryUsed, model, provider, isAsked },
       inverse: { draftId, threadId, supersededId: superseded?.id, supersededState: superseded?.state },
       confidence,
     })

@@ -391,6 +391,7 @@ test('what Send adds is read when it is opened or may have changed, and missed b
 
 test.each<[ComposeDraftView['origin'], string, Partial<DraftView>[]]>([
   ['drafter', 'goes on waiting', [{ id: 'd1', stale: true }]],
+  ['drafter', 'was withdrawn', []],
   ['chaser', 'was withdrawn', []],
 ])('of the %s, a draft that %s tells of a newer message, until the user changes it', async (origin, _, later) => {
   const stored = draftOf({ id: 'd1', origin })

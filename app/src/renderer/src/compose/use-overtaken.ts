@@ -11,5 +11,5 @@ export function useOvertaken({ id, threadId, origin, revised, state }: ComposeDr
   usePolling(isAsWritten ? LOOK_EVERY_MS : null, waiting.reload)
   if (!isAsWritten || !waiting.value) return false
   const draft = waiting.value.find((other) => other.id === id)
-  return draft?.stale ?? origin === 'chaser' // new mail withdraws a nudge
+  return draft?.stale ?? true // mail has withdrawn it
 }

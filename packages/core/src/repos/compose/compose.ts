@@ -12,7 +12,7 @@ import {
   validateSendable,
 } from './compose-draft.ts'
 import { mirrorLegacy } from './draft-twins.ts'
-import { countAnswers, takeUpNudge } from './nudges.ts'
+import { countAnswers, takeUpWithdrawn } from './nudges.ts'
 
 /** How long a send can still be undone. */
 export const SEND_UNDO_MS = 5_000
@@ -34,7 +34,7 @@ const NEVER_LEFT = `
   send_not_before = NULL, revision = revision + 1, updated_at = @now`
 
 const WITHDRAWN =
-  'This nudge was withdrawn, because its conversation or its task has changed. Send it again if it should still go out.'
+  'This draft was withdrawn, because its conversation or its task has changed. Send it again if it should still go out.'
 
 const STALE_FOR_FILES = 'This draft changed in another window. Reload it before adding attachments.'
 
@@ -173,7 +173,7 @@ export class ComposeRepo {
   /** A change takes a draft that waits to be sent, or may have been sent, back to editing. */
   save(id: string, expectedRevision: number, patch: ComposePatch): ComposeDraft {
     const staleRefusal = 'This draft changed in another window. Reload it before editing.'
-    takeUpNudge(this.#db, id, expectedRevision)
+    takeUpWithdrawn(this.#db, id, expectedRevision)
     const row = this.#row(id)
     if (!row || row.state === 'sent' || row.state === 'discarded') {
       throw new Error('That draft can no longer be edited.')
@@ -227,7 +227,7 @@ export class ComposeRepo {
   /** Lets the draft be sent as it is stored now, once the time for second thoughts is over. */
   queueSend(id: string, expectedRevision: number, now = Date.now()): ComposeDraft {
     const staleRefusal = 'This draft changed in another window. Reload it before sending.'
-    if (takeUpNudge(this.#db, id, expectedRevision)) throw new Error(WITHDRAWN)
+    if (takeUpWithdrawn(this.#db, id, expectedRevision)) throw new Error(WITHDRAWN)
     const draft = this.mustById(id)
     if (draft.revision !== expectedRevision) throw new Error(staleRefusal)
     if (draft.state !== 'editing' && draft.state !== 'send_unknown') {
@@ -436,7 +436,7 @@ export class ComposeRepo {
     expectedRevision: number,
     staleRefusal = 'This draft changed in another window.',
   ): ComposeDraft {
-    takeUpNudge(this.#db, id, expectedRevision)
+    takeUpWithdrawn(this.#db, id, expectedRevision)
     const draft = this.mustById(id)
     if (draft.revision !== expectedRevision) throw new Error(staleRefusal)
     if (draft.state !== 'editing') throw new Error('Attachments can only be changed while editing.')

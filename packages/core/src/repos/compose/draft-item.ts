@@ -60,19 +60,42 @@ export const NEWEST_LIVE_DRAFT = `(
    LIMIT 1
 )`
 
+/** The texts under "address" in a stored list of recipients, damaged or not. */
+const addressesIn = (json: string) => `
+  SELECT lower(atom) FROM json_tree(iif(json_valid(${json}), ${json}, '[]')) WHERE key = 'address' AND atom <> ''`
+
 /**
- * Somebody wrote on the thread after the draft was last touched. That can have been before, if the mail came here only later:
- * then it is newer than all that the others had written by then.
+ * The user has written to whom the draft is for. What they have only begun, among the mailbox's own drafts, is no answer. And
+ * who asked for the draft wants it beside what they had written by then.
  */
-export const STALE_DRAFT = `
+const IS_OWN_ANSWER = `
+  message.is_from_me = 1
+  AND EXISTS (${addressesIn('message.to_json')} INTERSECT ${addressesIn('draft.to_json')})
+  AND EXISTS (SELECT 1 FROM message_cache_state WHERE message_id = message.id AND body_cached = 1)
+  AND (message.received_at > draft.updated_at OR NOT EXISTS (
+    SELECT 1 FROM action WHERE action.id = draft.action_id AND action.payload ->> 'isAsked'
+  ))`
+
+/**
+ * Such a mail was written after the draft was last touched. That can have been before, if the mail came here only later: then it
+ * is newer than all that the others had written by then.
+ */
+const overtakenBy = (isSuch: string) => `
   EXISTS (
     SELECT 1 FROM message
-     WHERE message.thread_id = draft.thread_id AND message.deleted_at IS NULL AND message.is_from_me = 0
+     WHERE message.thread_id = draft.thread_id AND message.deleted_at IS NULL
        AND (message.received_at > draft.updated_at OR message.ingested_at > draft.updated_at AND message.received_at > (
          SELECT max(known.received_at) FROM message AS known
           WHERE known.thread_id = draft.thread_id AND known.is_from_me = 0 AND known.ingested_at <= draft.updated_at
        ))
+       AND (${isSuch})
   )`
+
+/** The user has answered elsewhere, as on their phone. */
+export const ANSWERED_DRAFT = overtakenBy(IS_OWN_ANSWER)
+
+/** Somebody has written on the thread since, or the user has answered elsewhere. */
+export const STALE_DRAFT = overtakenBy(`message.is_from_me = 0 OR ${IS_OWN_ANSWER}`)
 
 export function isLive(state: string): state is LiveDraftState {
   return LIVE_STATES.includes(state)

@@ -223,6 +223,26 @@ test('new mail from somebody else gives a thread back to the agents, and nothing
   expect(state()).toEqual(givenBack)
 })
 
+test('mail whose text was kept back at first is judged anew with it, but not once others have written long after', () => {
+  const triage = new TriageRepo(db)
+  const judge = () => triage.classify({ threadId: 't', urgencyScore: 1, category: 'fyi', confidence: 1 })
+  const mail = (id: string, day: string, bodyText?: string) =>
+    receive(db, { id, threadId: 't', receivedAt: `2026-03-${day}T09:00:00Z`, bodyText })
+  mail('m1', '02')
+  judge()
+  mail('m1', '02') // a read mark
+  expect(triage.current('t')).not.toBeNull()
+  mail('m1', '02', 'There is gas in hall 2.')
+  expect(triage.current('t')).toBeNull()
+
+  mail('m2', '04')
+  mail('m3', '09', 'All is well.')
+  judge()
+  mail('m1', '02', 'There is gas in hall 2.')
+  mail('m2', '04', 'Is it still there?')
+  expect(triage.current('t')).not.toBeNull()
+})
+
 test('an older mail of a conversation, which a search brings late, calls nobody back', () => {
   const triage = new TriageRepo(db)
   const isClosed = () => triage.current('t') !== null

@@ -3,7 +3,7 @@ import type { Db } from '../../db/store.ts'
 import type { MailAddress, MessageInput } from '../../mail-source.ts'
 import { legibleText } from '../../text/legible-text.ts'
 import { textStart } from '../../text/text-start.ts'
-import { returnToChaser } from '../compose/nudges.ts'
+import { returnToChaser, withdrawAnswered } from '../compose/nudges.ts'
 import { MessagePlaces } from './message-places.ts'
 import { MessageWriter } from './message-writer.ts'
 import { recogniseOwn } from './own-copies.ts'
@@ -38,6 +38,7 @@ export class MailMirror {
       const news = placed.filter(({ isNews, messageId }) => isNews && !own.has(messageId))
       const newsIds = news.map(({ threadId }) => threadId)
       this.#reopen(newsIds)
+      withdrawAnswered(this.#db, JSON.stringify(placed.map(({ threadId }) => threadId)))
       // Copies that were here before have passed for somebody else's mail.
       for (const { messageId } of placed) own.delete(messageId)
       const threadIds = [...newsIds, ...own.values()]

@@ -9,15 +9,18 @@ export interface PlacedMessage {
   readonly messageId: string
   /** The thread that holds the message. The provider may since have put it into another conversation. */
   readonly threadId: string
-  /** It says something that no agent has read: it is new mail from somebody else, or its attachments' text came late. */
+  /** It says something that no agent has read: it is new mail from somebody else, or its text or its attachments' came late. */
   readonly isNews: boolean
 }
 
 interface KnownMessage {
   readonly id: string
   readonly thread_id: string
+  readonly has_text: number
   readonly attachment_text: string | null
 }
+
+const KNOWN = `message.id, message.thread_id, coalesce(body_text, '') <> '' AS has_text, attachment_text`
 
 /** A mail can lie in the mailbox several times: one to oneself, one copied to another folder. */
 interface StoredCopy extends KnownMessage {
@@ -63,23 +66,26 @@ export class MessagePlaces {
     const messageId = known?.id ?? (message.providerMessageId === undefined ? message.id : randomUUIDv7())
     const attachmentText = message.attachmentText ?? known?.attachment_text ?? null
     this.#writeThread(threadId, messageId, message)
-    this.#placed.set(idKey(message), { id: messageId, thread_id: threadId, attachment_text: attachmentText })
+    const hasText = message.bodyText || known?.has_text ? 1 : 0
+    const placed = { id: messageId, thread_id: threadId, has_text: hasText, attachment_text: attachmentText }
+    this.#placed.set(idKey(message), placed)
     this.#placedCopies.set(copyKey(message), [...placedCopies, { messageId, isFromMe: message.isFromMe }])
 
     // One under Sent passes for the user's own, also where somebody else has written it.
     const isTold = copies.some((copy) => copy.is_from_me === 0) || placedCopies.some(({ isFromMe }) => !isFromMe)
+    const saysMore = known ? hasText !== known.has_text : !isTold // a gateway may have kept the text back
     const isNews =
       !message.isFromMe &&
-      (known ? attachmentText !== known.attachment_text : !isTold && !this.#isOld(threadId, message))
+      ((known && attachmentText !== known.attachment_text) || (saysMore && !this.#isOld(threadId, message)))
     return { message, messageId, threadId, isNews }
   }
 
   #storedById({ id, providerMessageId, accountId }: MessageInput): KnownMessage | undefined {
     if (providerMessageId === undefined) {
-      return this.#prepare<KnownMessage>('SELECT id, thread_id, attachment_text FROM message WHERE id = ?').get(id)
+      return this.#prepare<KnownMessage>(`SELECT ${KNOWN} FROM message WHERE id = ?`).get(id)
     }
     const byIdentity = this.#prepare<KnownMessage>(`
-      SELECT message.id, message.thread_id, message.attachment_text
+      SELECT ${KNOWN}
         FROM provider_message_identity AS identity JOIN message ON message.id = identity.message_id
        WHERE identity.account_id = ? AND identity.remote_id = ? AND identity.is_current = 1
     `)
@@ -93,7 +99,7 @@ export class MessagePlaces {
   #storedCopies({ accountId, providerMessageId, receivedAt, internetMessageId, from }: MessageInput): StoredCopy[] {
     if (providerMessageId === undefined || internetMessageId === undefined) return []
     const copies = this.#prepare<StoredCopy>(`
-      SELECT id, thread_id, attachment_text, is_from_me,
+      SELECT ${KNOWN}, is_from_me,
              deleted_at IS NOT NULL OR NOT EXISTS (
                SELECT 1 FROM provider_message_identity
                 WHERE message_id = message.id AND is_current = 1 AND id_format <> 'rest'

@@ -1,0 +1,142 @@
+import type { MessageInput } from '@tolvane/core/mail-source.ts'
+import { ComposeRepo } from '@tolvane/core/repos/compose/compose.ts'
+import { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
+import { ApiAdapter } from '@tolvane/providers/api-adapter.ts'
+import { FakeAnthropic } from '@tolvane/testkit/models/fake-anthropic.ts'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { AgentMailbox } from '../testing/agent-mailbox.ts'
+import { Drafter } from './drafter.ts'
+
+// What becomes of the Drafter's reply when the user answers on their phone.
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-05T09:10:00Z') }))
+afterEach(() => void vi.useRealTimers())
+
+const ana = { name: 'Ana Keller', address: 'ana@kestrel.example' }
+const ben = { name: 'Ben Roth', address: 'ben@heron.example' }
+
+/** Ana has asked something at 9:00, and at 9:10 a reply to her waits in the composer. It is 9:30 now. */
+async function draftedApp({ isAsked = false } = {}) {
+  const mailbox = new AgentMailbox()
+  const { db, journal } = mailbox
+  const model = new FakeAnthropic()
+  model.know('Rates', { should_draft: true, confidence: 0.9, body: 'The old rates hold.', subject: null })
+  const drafter = new Drafter({ db, journal, provider: new ApiAdapter({ client: model.client }) })
+  const [drafts, compose] = [new DraftRepo(db), new ComposeRepo(db)]
+  const threadId = mailbox.receive('Rates', { from: ana, receivedAt: '2026-03-05T09:00:00Z' })
+  const write = async () => {
+    mailbox.judge(threadId)
+    await (isAsked ? drafter.draftThread(threadId, '', true) : drafter.run())
+    for (const draft of drafts.withoutCopy()) {
+      compose.importLegacy({ ...draft, mode: 'reply', origin: 'drafter', subject: 'Re: Rates' } as never)
+    }
+    return compose.liveForThread(threadId)[0]
+  }
+  const reply = await write()
+  vi.setSystemTime('2026-03-05T09:30:00Z')
+  return {
+    mailbox,
+    drafts,
+    compose,
+    write,
+    reply,
+    /** A mail of the user's own comes in from Sent. */
+    answer(sentAt: string, message: Partial<MessageInput> = {}): void {
+      const receivedAt = `2026-03-05T${sentAt}:00Z`
+      mailbox.receive('Rates', {
+        id: 'own',
+        isFromMe: true,
+        to: [{ address: 'Ana@Kestrel.example' }],
+        receivedAt,
+        ...message,
+      })
+    },
+    /** What the lists and the sidebar show, and whether the Drafter would write another. */
+    state: () => ({
+      copy: compose.byId(reply.id)?.state,
+      stale: drafts.live().map(({ stale }) => stale),
+      counted: compose.counts().live,
+      toWrite: drafts.pendingCount(),
+    }),
+  }
+}
+
+type App = Awaited<ReturnType<typeof draftedApp>>
+
+const WAITS = { copy: 'editing', stale: [false], counted: 1, toWrite: 0 }
+const NEEDS_A_LOOK = { ...WAITS, stale: [true] }
+const WITHDRAWN = { copy: 'discarded', stale: [], counted: 0, toWrite: 0 }
+
+test.each<[string, (app: App) => void, object]>([
+  ['an answer withdraws it', ({ answer }) => answer('09:20'), WITHDRAWN],
+  ['so does one that was sent before, and comes in only now', ({ answer }) => answer('09:05'), WITHDRAWN],
+  ['a forward to somebody else does not', ({ answer }) => answer('09:20', { to: [ben], cc: [ana] }), WAITS],
+  ['nor an answer to an earlier mail, found only now', ({ answer }) => answer('08:20'), WAITS],
+  [
+    'nor what the user has only begun to write on the phone, until it is sent',
+    ({ answer, state }) => {
+      answer('09:20', { isDraft: true })
+      expect(state()).toEqual(WAITS)
+      answer('09:21')
+    },
+    WITHDRAWN,
+  ],
+  [
+    'what the user has changed stays, and needs another look',
+    ({ answer, compose, reply }) => {
+      compose.save(reply.id, reply.revision, { bodyText: 'My own words' })
+      answer('09:20')
+    },
+    NEEDS_A_LOOK,
+  ],
+  [
+    'so does what is on its way out',
+    ({ answer, compose, reply }) => {
+      compose.queueSend(reply.id, reply.revision)
+      answer('09:20')
+    },
+    { ...NEEDS_A_LOOK, copy: 'queued' },
+  ],
+])("of the Drafter's reply: %s", async (_, happens, expected) => {
+  const app = await draftedApp()
+  happens(app)
+  expect(app.state()).toEqual(expected)
+})
+
+test('a reply that the user has asked for stands beside what they had sent by then', async () => {
+  const { answer, state } = await draftedApp({ isAsked: true })
+  answer('09:05')
+  expect(state()).toEqual(WAITS)
+  answer('09:20', { id: 'later' })
+  expect(state()).toEqual(WITHDRAWN)
+})
+
+test('after other mail the Drafter writes anew, and that reply stands beside the earlier answer', async () => {
+  const { answer, mailbox, write, drafts } = await draftedApp()
+  answer('09:20')
+  mailbox.receive('Rates', { from: ana, receivedAt: '2026-03-05T09:25:00Z' })
+  const next = await write()
+  vi.setSystemTime('2026-03-05T09:40:00Z')
+  answer('09:20', { isRead: true }) // the mailbox tells of it once more
+  expect(drafts.live()).toMatchObject([{ id: next.id, stale: false }])
+})
+
+test('mail of somebody else’s that passed for an answer, since a copy lies under Sent, is answered anew', async () => {
+  const { answer, mailbox, write, drafts, state } = await draftedApp()
+  const copied = { from: ben, to: [{ address: 'me@tolvane.example' }, ana], internetMessageId: '<1@heron.example>' }
+  answer('09:20', copied)
+  expect(state()).toEqual(WITHDRAWN)
+  mailbox.receive('Rates', { ...copied, receivedAt: '2026-03-05T09:20:00Z' })
+  await write()
+  expect(drafts.live()).toMatchObject([{ to: [ben], stale: false }])
+})
+
+test('whoever is writing in a reply while it is withdrawn takes it up again, and loses no word', async () => {
+  const { answer, compose, reply, state } = await draftedApp()
+  answer('09:20')
+  expect(() => compose.queueSend(reply.id, reply.revision)).toThrow('This draft was withdrawn')
+  answer('09:20', { isRead: true })
+  compose.save(reply.id, reply.revision, { bodyText: 'And one thing more.' })
+  answer('09:20')
+  expect(state()).toEqual(NEEDS_A_LOOK)
+})
