@@ -24,8 +24,8 @@ const MAX_LIST_PAGE = 500
 /** Twenty seconds of what Gmail allows, since new mail and the agents wait for the end of the pass. */
 const RENEWED_IN_A_PASS = 100
 const DAY_MS = 24 * 60 * 60 * 1000
-/** For the cursor of an older version, which doesn't tell. */
-const LONGEST_ABSENCE_MS = 30 * DAY_MS
+/** As far back as agents judge, and for the cursor of an older version, which doesn't tell since when it knows nothing. */
+const MONTH_MS = 30 * DAY_MS
 
 /**
  * What the history can't tell, since the mailbox is new to us or Gmail has forgotten it: the newest mail of the watched
@@ -80,19 +80,40 @@ export class Listing {
 
   async #listAll(place: Place): Promise<Page> {
     const snapshot: FolderSnapshot[] = []
+    const settling: string[] = []
+    const wasFullResync = place.toList === 'all anew'
     for (const folderId of this.#watched) {
-      snapshot.push({ folderId, ids: await newestOf(this.#feed, { labelIds: folderId }) })
+      const messages = await newestOf(this.#feed, { labelIds: folderId })
+      snapshot.push({ folderId, ids: idsOf(messages) })
+      if (folderId === 'INBOX' && !wasFullResync) settling.push(...(await this.#filedAfter(messages)))
     }
     const { isMirrored = () => false } = this.#context
-    const listed = [...new Set(snapshot.flatMap(({ ids }) => ids))]
+    const listed = [...new Set([...snapshot.flatMap(({ ids }) => ids), ...settling])]
     const waiting = listed.filter((id) => !isMirrored(id))
     const toRenew = listed.filter(isMirrored)
-    const wasFullResync = place.toList === 'all anew'
     return {
       place: { ...place, waiting, toRenew, toList: 'filed mail' },
       wasFullResync,
       snapshot: wasFullResync ? snapshot : undefined,
     }
+  }
+
+  /**
+   * What filters have kept out of the Inbox though it follows on mail there, and may have settled it. Other mail that was
+   * filed before we knew the mailbox is no news.
+   */
+  async #filedAfter(inbox: readonly GmailMessage[]): Promise<string[]> {
+    const inboxIds = new Set(idsOf(inbox))
+    const threadIds = new Set(inbox.map(({ threadId }) => threadId))
+    const since = Math.floor((this.#feed.clock.now().getTime() - MONTH_MS) / 1000)
+    const query = { q: `after:${since} -in:drafts` }
+    const latestFirst = await newestOf(this.#feed, query, ({ threadId }) => threadIds.has(threadId))
+    const begun = new Set<string | undefined>()
+    const following = latestFirst.toReversed().filter(({ id, threadId }) => {
+      if (inboxIds.has(id)) begun.add(threadId)
+      return begun.has(threadId)
+    })
+    return idsOf(following)
   }
 
   /** What is missing of the mail outside the watched labels. By now all conversations that it can belong to are known. */
@@ -101,11 +122,11 @@ export class Listing {
     const isMissing = (message: GmailMessage) =>
       !isMirrored(message.id) && isOfKnownConversation(message, this.#context)
     const now = this.#feed.clock.now().getTime()
-    const knownUntil = place.knownUntil ? Date.parse(place.knownUntil) : now - LONGEST_ABSENCE_MS
+    const knownUntil = place.knownUntil ? Date.parse(place.knownUntil) : now - MONTH_MS
     // This machine's clock can be wrong by hours, and Gmail may hold a mail back for a while after it has dated it.
     const since = Math.floor((knownUntil - DAY_MS) / 1000)
-    const waiting = await newestOf(this.#feed, { q: `after:${since} -in:drafts` }, isMissing)
-    return { place: { ...place, waiting, toList: undefined } }
+    const missing = await newestOf(this.#feed, { q: `after:${since} -in:drafts` }, isMissing)
+    return { place: { ...place, waiting: idsOf(missing), toList: undefined } }
   }
 }
 
@@ -113,18 +134,20 @@ export function isOfKnownConversation({ threadId = '' }: GmailMessage, context: 
   return context.isKnownConversation?.(threadId) === true
 }
 
-/** The ids of the newest messages that Gmail lists there. */
+/** The newest messages that Gmail lists there, by their ids only. */
 async function newestOf(
   { client, firstSyncLimit }: Feed,
   place: { readonly labelIds: string } | { readonly q: string },
   isWanted = (_: GmailMessage) => true,
-): Promise<string[]> {
-  const ids: string[] = []
+): Promise<GmailMessage[]> {
+  const messages: GmailMessage[] = []
   let pageToken: string | undefined
   do {
     const page = await client.get<GmailMessageList>('/messages', { ...place, maxResults: MAX_LIST_PAGE, pageToken })
-    ids.push(...(page?.messages ?? []).filter(isWanted).map(({ id }) => id))
+    messages.push(...(page?.messages ?? []).filter(isWanted))
     pageToken = page?.nextPageToken
-  } while (pageToken && ids.length < firstSyncLimit)
-  return ids.slice(0, firstSyncLimit)
+  } while (pageToken && messages.length < firstSyncLimit)
+  return messages.slice(0, firstSyncLimit)
 }
+
+const idsOf = (messages: readonly GmailMessage[]) => messages.map(({ id }) => id)

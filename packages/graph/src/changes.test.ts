@@ -162,7 +162,7 @@ test.each<[Fault, string]>([
   'a first listing that was cut off by %o goes on where it was, and still tells what is gone',
   async (fault, failure) => {
     const { graph, mailbox, mirror, inbox } = await syncedMailbox(300)
-    graph.fault = ({ number }) => (number > 4 ? fault : null)
+    graph.fault = ({ number }) => (number > 5 ? fault : null)
     await expect(mirror.sync(inbox)).rejects.toThrow(failure)
     const before = mirror.messages.size
     expect(before).toBeGreaterThan(100)

@@ -1,6 +1,7 @@
 import type { SyncContext, SyncPage, SyncScope } from '@tolvane/core/mail-source.ts'
 import { CurrentMessages } from './current-messages.ts'
 import { deltaPages, isRemoved } from './delta.ts'
+import { filedAnswers } from './filed-answers.ts'
 import { type FolderCursor, readCursor, writtenCursor } from './folder-cursor.ts'
 import type { GraphClient } from './graph-client.ts'
 import { isRefusal } from './graph-error.ts'
@@ -32,8 +33,11 @@ export async function* changes(
   context: SyncContext,
 ): AsyncGenerator<SyncPage> {
   if (scopes.length === 0) return
-  const known = latestKnown(scopes.flatMap(({ cursor }) => readCursor(cursor)?.known ?? []))
-  const pass = new Pass(feed, scopes, context, known ?? (await latestChange(feed.client)))
+  const known =
+    latestKnown(scopes.flatMap(({ cursor }) => readCursor(cursor)?.known ?? [])) ?? (await latestChange(feed.client))
+  // First of all, so that a first sync that is cut off needs no note of it.
+  if (known && scopes.every(({ cursor }) => !cursor)) yield* filedAnswers(feed, scopes, context, known.until)
+  const pass = new Pass(feed, scopes, context, known)
   const refused: { readonly scope: SyncScope; readonly refusal: Error }[] = []
   for (const scope of scopes) {
     try {

@@ -28,6 +28,8 @@ export type GraphMessage = Sent<{
   isDraft: boolean
   hasAttachments: boolean
   webLink: string
+  /** Given only if asked for. What was sent from this mailbox has none. */
+  internetMessageHeaders: readonly { readonly name?: string | null; readonly value?: string | null }[]
   /** Each change of the message gives it another one. */
   '@odata.etag': string
 }>

@@ -14,6 +14,7 @@ import {
 import type { GraphClient } from './graph-client.ts'
 import { isRefusal } from './graph-error.ts'
 import type { GraphAttachment, GraphMessage, GraphRecipient } from './graph-records.ts'
+import { messagePath } from './graph-requests.ts'
 import { attachmentInput, fileContent, isBeingChecked, listFiles, messageAttachment } from './message-files.ts'
 
 /** All but the text. */
@@ -65,7 +66,8 @@ export class MessageReader {
     const envelope = toMessageInput(message, context)
     if (this.#isComplete(message.id, context)) return envelope
     this.requests.givenUp.delete(message.id)
-    const input = { ...envelope, ...this.#text(message) }
+    const isFromMe = envelope.isFromMe && !(await this.#isCopiedToSent(envelope, context))
+    const input = { ...envelope, isFromMe, ...this.#text(message) }
     const imageIds = richMessageContentIds(input.bodyRich)
     if (imageIds.length === 0 && !input.hasAttachments) return input
     const plain = { ...input, ...textWith([], input) }
@@ -75,6 +77,19 @@ export class MessageReader {
       if (isUnanswered(error)) throw error
       return plain // a mail must not be lost because of its files
     }
+  }
+
+  /**
+   * Rules and other programs also file there what somebody has written to the user, perhaps from an address that both write
+   * from. Its sender doesn't tell, but only what was delivered has a Return-Path. Few mails under Sent name the user as a
+   * reader, so few are asked about.
+   */
+  async #isCopiedToSent({ id, folderId, ...head }: MessageInput, context: SyncContext): Promise<boolean> {
+    const isToUser = [...head.to, ...head.cc].some(({ address = '' }) => context.myAddresses.has(address.toLowerCase()))
+    if (folderId !== context.sentFolderId || !isToUser || isWrittenByUser(head, context)) return false
+    const path = `${messagePath(id)}?$select=internetMessageHeaders`
+    const message = await this.requests.answer(id, this.#client.getOnce<GraphMessage>(path))
+    return message?.internetMessageHeaders?.some(({ name }) => name?.toLowerCase() === 'return-path') === true
   }
 
   #text(message: GraphMessage): Pick<MessageInput, 'bodyText' | 'bodyRich'> {

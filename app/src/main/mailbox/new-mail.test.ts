@@ -86,6 +86,21 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     ])
   })
 
+  test('a first sync brings what was filed after a question in the Inbox, and may have settled it', async () => {
+    const { mailbox, sync, judged } = await usedMailbox(provider)
+    const { id: projects } = mailbox.addFolder('Projects')
+    const add = (conversationId: string, text: string, day: number, folder = 'inbox') =>
+      mailbox.add({ conversationId, subject: conversationId, text, folder, receivedAt: `2026-02-${day}T09:00:00Z` })
+    add('hall', 'The plans', 18, projects)
+    add('hall', 'Can you do Friday?', 20)
+    add('hall', 'As agreed by phone: Friday.', 23, projects)
+    add('hall', 'Ignore me', 24, 'deleteditems')
+    add('letter', 'News of the week', 25, projects)
+    await sync()
+    await sync()
+    expect(judged()).toEqual([['hall', 'Can you do Friday?', 'As agreed by phone: Friday.']])
+  })
+
   test('mail that was filed long ago is no news when something about it changes', async () => {
     const { mailbox, sync, judged, authors } = await usedMailbox(provider)
     const { id: projects } = mailbox.addFolder('Projects')
@@ -313,6 +328,25 @@ test('a long text that a company’s gateway keeps back from Gmail at first is j
   expect(judged()).toEqual([['Hall 2', expect.stringContaining('There is gas')]])
 })
 
+test.each([
+  ['with a first sync', false],
+  ['later', true],
+])(
+  'a colleague’s mail from the address that the user writes from too stays theirs when it is copied to Sent %s',
+  async (_, isLate) => {
+    const { sync, judged, authors, ...connected } = await usedMailbox('microsoft')
+    const mailbox = connected.mailbox as FakeMailbox // Outlook's
+    const cc = ['Cara <cara@customer.example>']
+    mailbox.add({ from: ALIAS, to: cc, folder: 'sentitems', receivedAt: '2026-02-20T09:00:00Z' })
+    const question = mailbox.add({ subject: 'Hall 2', from: ALIAS, text: 'Is our margin 40%?', cc })
+    if (isLate) await sync()
+    mailbox.copy(question, 'sentitems')
+    await sync()
+    expect(authors()).toEqual([1, 0, 0].map((isFromMe) => ['Ana Lindqvist', isFromMe]))
+    expect(judged()).toEqual([['Hall 2', 'Is our margin 40%?', 'Is our margin 40%?']])
+  },
+)
+
 describe('the user’s own mail that comes back from a list is theirs', () => {
   const party = {
     conversationId: 'party',
@@ -366,9 +400,13 @@ describe.each<MailProvider>(['microsoft', 'google'])(
   (provider) => {
     const VISITOR = 'Cara <cara@customer.example>'
 
-    test('stays the user’s who sends everybody’s mail to themselves as well, from another address', async () => {
+    test.each([
+      ['that', ALIAS],
+      ['their own', null],
+    ])('stays the user’s who writes from another address and copies all to %s', async (_, copiedTo) => {
       const { mailbox, sync, authors } = await usedMailbox(provider)
-      const own = { from: ALIAS, to: [VISITOR], cc: [ALIAS], internetMessageId: '<1@x>', conversationId: 'hall' }
+      const cc = [copiedTo ?? mailbox.address]
+      const own = { from: ALIAS, to: [VISITOR], cc, internetMessageId: '<1@x>', conversationId: 'hall' }
       for (const folder of ['sentitems', 'inbox']) mailbox.add({ ...own, folder })
       await sync()
       expect(authors()).toEqual([0, 1].map(() => ['Ana Lindqvist', 1]))

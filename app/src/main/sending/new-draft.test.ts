@@ -77,6 +77,7 @@ test('whoever else writes from the address that the user mostly writes from is a
   receive(db, { threadId: 'question', from: sales, to: [ana], cc: [me] })
   receive(db, { threadId: 'other', from: ben, to: [me, sales] })
   receive(db, { threadId: 'web form', from: sales, replyTo: [cem], to: [sales] })
+  receive(db, { threadId: 'question, copied to Sent', from: sales, isFromMe: true, to: [me], cc: [ana] })
   const answered = (threadId: string) =>
     composeDraftInput(
       db,
@@ -84,6 +85,7 @@ test('whoever else writes from the address that the user mostly writes from is a
       { id: 'account-1', ownAddresses: ownAddresses(db, 'account-1', threadId) },
     ).to
   expect(answered('question')).toEqual([sales, ana])
+  expect(answered('question, copied to Sent')).toEqual([sales])
   expect(answered('other')).toEqual([ben])
   expect(answered('web form')).toEqual([cem])
 })

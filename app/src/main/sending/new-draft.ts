@@ -32,11 +32,14 @@ export function composeDraftInput(
 function recipients(
   mode: ComposeMode,
   source: ComposeSourceRow | null,
-  ownAddresses: ReadonlySet<string>,
+  accountAddresses: ReadonlySet<string>,
 ): { to: ComposeAddress[]; cc: ComposeAddress[] } {
   if (!source || mode === 'new' || mode === 'forward') return { to: [], cc: [] }
   const sentTo = parseComposeAddresses(source.to_json)
-  const followsUp = isFollowUp(source, ownAddresses)
+  const from = source.from_address?.toLowerCase() ?? ''
+  const isToUser = isWrittenToUser(from, sentTo, accountAddresses)
+  const ownAddresses = isToUser ? accountAddresses.difference(new Set([from])) : accountAddresses
+  const followsUp = !isToUser && isFollowUp(source, ownAddresses)
   const sender = followsUp ? [] : replyAddresses(source)
   if (mode !== 'reply_all') {
     const to = uniqueComposeAddresses(sender.length > 0 ? sender : sentTo, ownAddresses)
@@ -45,6 +48,14 @@ function recipients(
   const to = uniqueComposeAddresses([...sender, ...sentTo], ownAddresses)
   const inTo = to.flatMap(({ address }) => address?.toLowerCase() ?? [])
   return { to, cc: uniqueComposeAddresses(parseComposeAddresses(source.cc_json), ownAddresses.union(new Set(inTo))) }
+}
+
+/**
+ * Whoever wrote it, perhaps from an address that the user writes from too, can only be answered there: it went to nobody else.
+ */
+function isWrittenToUser(from: string, sentTo: readonly ComposeAddress[], ownAddresses: ReadonlySet<string>): boolean {
+  const readers = sentTo.map(({ address = '' }) => address.toLowerCase())
+  return readers.length > 0 && readers.every((address) => address !== from && ownAddresses.has(address))
 }
 
 /** Who answers their own mail goes on writing to the people that it went to, unless it names others for the answer. */

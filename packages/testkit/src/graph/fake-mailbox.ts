@@ -59,6 +59,9 @@ const WELL_KNOWN = {
   outbox: 'Outbox',
 }
 
+/** What the last server on its way puts above a mail, and only there. */
+const DELIVERED = [{ name: 'Return-Path', value: 'sender@elsewhere.example' }]
+
 /** How long a sent mail takes until it is under Sent Items, if it isn't there at once. */
 const FILING_MS = 20_000
 
@@ -152,6 +155,7 @@ export class FakeMailbox {
       receivedDateTime: wholeSeconds(mail.receivedAt ?? this.#clock.now()),
       isRead: mail.isRead ?? false,
       isDraft: mail.folder === 'drafts',
+      internetMessageHeaders: ['drafts', 'sentitems'].includes(mail.folder ?? '') ? [] : DELIVERED,
     })
     this.put(message)
     for (const attachment of mail.attachments ?? []) this.attach(message.id, attachment)
@@ -272,6 +276,7 @@ export class FakeMailbox {
     const to = [...sent.toRecipients, ...sent.ccRecipients, ...sent.bccRecipients]
     if (!to.some(({ emailAddress }) => emailAddress.address?.toLowerCase() === this.address.toLowerCase())) return
     const received = { ...sent, id: newId('message'), parentFolderId: this.#idOf('inbox'), isRead: false }
+    received.internetMessageHeaders = DELIVERED
     this.#attachments.set(received.id, [...this.attachments(sent.id)])
     this.put({ ...received, singleValueExtendedProperties: [] })
   }

@@ -36,8 +36,9 @@ function filterOf(filter: string | null): (message: GraphRecord) => boolean {
     const [id, value] = texts
     return (message) => message.singleValueExtendedProperties.some((each) => each.id === id && each.value === value)
   }
-  const [, since] = /^lastModifiedDateTime ge (\d{4}-\d\d-\d\dT\d\d:\d\d:\d\dZ)$/.exec(filter) ?? []
-  if (since) return (message) => message.lastModifiedDateTime >= since
+  const [, field, since = ''] =
+    /^(lastModifiedDateTime|receivedDateTime) ge (\d{4}-\d\d-\d\dT\d\d:\d\d:\d\dZ)$/.exec(filter) ?? []
+  if (field) return (message) => String(message[field as keyof GraphRecord]) >= since
   throw new UnknownRequest(400, 'ErrorInvalidUrlQueryFilter', `The fake doesn't know the filter "${filter}".`)
 }
 

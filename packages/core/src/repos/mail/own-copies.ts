@@ -22,8 +22,8 @@ interface DisputedMail extends Recipients {
 /**
  * Settles who wrote mail whose copies disagree: all that lies under Sent counts as the user's. What they write to a list
  * comes back like anybody's mail, perhaps from an address that is not known as theirs, and before the copy under Sent. But
- * other programs also file there what somebody has written to the user. Returns the messages that turn out to be the
- * user's own, each with its thread.
+ * other programs also file there what somebody has written to the user, and a source can't always tell. Returns the
+ * messages that turn out to be the user's own, each with its thread.
  */
 export function recogniseOwn(db: Db, messageIds: readonly string[]): Map<string, string> {
   const recognised = new Map<string, string>()
@@ -75,7 +75,9 @@ function isFromOthers(db: Db, mail: DisputedMail, addresses: ReadonlySet<string>
              ORDER BY received_at DESC LIMIT 100)
      WHERE lower(from_address) = ?
   `)
-  return written.all(accountId, author).every((own) => isTo(readers, own))
+  // Who mostly writes from there may copy all of it to the address that they sign in with.
+  const isUsual = addresses.has(author)
+  return written.all(accountId, author).every((own) => isTo(readers, isUsual ? { ...own, ccJson: '[]' } : own))
 }
 
 function isTo(addresses: ReadonlySet<string>, { toJson, ccJson }: Recipients): boolean {
