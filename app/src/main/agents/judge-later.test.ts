@@ -168,3 +168,14 @@ test('while a sync still reads, the user’s own answers may be missing, so the 
   await minutes(5)
   expect(services.triage.counts().all).toBe(1)
 })
+
+test('a store that refuses all writes for a while ends no looks', async () => {
+  const { services, receive, minutes } = lookedAfterApp()
+  receive(...mails(2))
+  const passes = vi.spyOn(services.runner, 'run').mockRejectedValue(new Error('The disk is full.'))
+  await minutes(6)
+  expect(passes).toHaveBeenCalled()
+  passes.mockRestore()
+  await minutes(6)
+  expect(services.triage.counts().all).toBe(2)
+})

@@ -2,9 +2,11 @@ import type { ReviewedThread } from '@tolvane/agents/reviewer/reviewer.ts'
 import { threadMessageRevision } from '@tolvane/agents/thread/thread-revision.ts'
 import type { Clock } from '@tolvane/core/clock.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
+import { loggableError } from '@tolvane/core/failure-text.ts'
 import { AgentFailureRepo } from '@tolvane/core/repos/agents/agent-failures.ts'
 import type { MailboxSession } from '../session/mailbox-session.ts'
 import { type DrainServices, drainWaitingMail, MAIL_AGENTS, waitingFor, waitingWork } from './drain-agents.ts'
+import { refusal } from './pass-result.ts'
 
 interface JudgingServices extends DrainServices {
   readonly desktop: { isOnline(): boolean }
@@ -75,7 +77,8 @@ async function getsPastRefusals(services: DrainServices): Promise<boolean> {
   for (const id of waitingFor(services, stuck, FEW)) {
     if (!db.open) return false // the application has quit meanwhile
     const revision = threadMessageRevision(db, id)
-    const { threads, outcome } = await runner.run(stuck, [id], { trigger: 'sync' })
+    const pass = runner.run(stuck, [id], { trigger: 'sync' })
+    const { threads, outcome } = await pass.catch((error) => refusal(loggableError(error))) // the looks go on
     done += threads.length
     if (stuck === 'reviewer') reviewed.push(...(threads as readonly ReviewedThread[]))
     if (threads.length > 0) continue

@@ -11,8 +11,8 @@ const CURRENT_MS = 4 * 60_000
 const LONGEST_PASS_MS = 20 * 60_000
 /** After so many passes in a row that the provider has refused, nobody waits for what it refuses. */
 const MOST_REFUSALS = 2
-/** The same while the user's own mail is being listed, unless the refusal is meant for good. */
-const MOST_BROKEN_LISTINGS = 15
+/** The same where a later pass may well get further: a line breaks in the middle, or the user's own mail is being listed. */
+const MOST_BROKEN_PASSES = 15
 
 export interface OwnAnswersOptions {
   readonly db: Db
@@ -28,6 +28,7 @@ export class OwnAnswers {
   readonly #options: OwnAnswersOptions
   /** By the clock on the wall, which goes on while the machine sleeps. */
   #currentUntil = 0
+  #hasAnswered = false
   #refusalsInRow = 0
   #isGivenUp = false
 
@@ -38,6 +39,11 @@ export class OwnAnswers {
   /** A pass has just read them. */
   get areCurrent(): boolean {
     return this.#now() < this.#currentUntil
+  }
+
+  /** The machine has slept since a pass read them. The next one is about to begin. */
+  get areOutdated(): boolean {
+    return this.#currentUntil > 0 && !this.areCurrent
   }
 
   /** They are being listed, for the first time or anew, which can take many passes. */
@@ -52,20 +58,31 @@ export class OwnAnswers {
       .some(({ well_known, delta_link }) => well_known === 'sentitems' && source.isListing(delta_link || undefined))
   }
 
+  /** The provider has given a part of what the pass asks for. */
+  pageRead(): void {
+    this.#hasAnswered = true
+  }
+
   /** `isAllRead`: the pass has left nothing to the next one. */
   passEnded(startedAt: Date, isAllRead: boolean): void {
+    this.#hasAnswered = false
     this.#refusalsInRow = 0
     this.#isGivenUp = false
     const hasSlept = this.#now() - startedAt.getTime() > LONGEST_PASS_MS
-    this.#currentUntil = !hasSlept && (isAllRead || !this.areToCome) ? this.#now() + CURRENT_MS : 0
+    const readAt = hasSlept ? startedAt.getTime() : this.#now()
+    this.#currentUntil = isAllRead || !this.areToCome ? readAt + CURRENT_MS : 0
   }
 
-  /** Without a line nobody knows what the user answers meanwhile. But what is refused for good must not be waited for. */
+  /**
+   * Without a line nobody knows what the user answers meanwhile. But what is refused for good must not be waited for, nor what
+   * breaks off at the same place each time.
+   */
   passFailed(error: unknown): void {
-    const isRefused = !isUnanswered(error) || statusOf(error) > 0
-    const isPatient = this.areToCome && !isDefinitiveFailure(error)
-    this.#refusalsInRow = isRefused ? this.#refusalsInRow + 1 : 0
-    this.#isGivenUp = this.#refusalsInRow >= (isPatient ? MOST_BROKEN_LISTINGS : MOST_REFUSALS)
+    const isCutOff = isUnanswered(error) && !(statusOf(error) > 0)
+    const isPatient = isCutOff || (this.areToCome && !isDefinitiveFailure(error))
+    this.#refusalsInRow = isCutOff && !this.#hasAnswered ? 0 : this.#refusalsInRow + 1
+    this.#hasAnswered = false
+    this.#isGivenUp = this.#refusalsInRow >= (isPatient ? MOST_BROKEN_PASSES : MOST_REFUSALS)
     this.#currentUntil = this.#isGivenUp ? this.#now() + CURRENT_MS : 0
   }
 

@@ -24,8 +24,12 @@ import { syncFailure } from './sync-failure.ts'
 const SYNC_INTERVAL_MS = 120_000
 /** How old the list of folders may become. A folder in which mail turns up is found at once. */
 const DISCOVERY_INTERVAL_MS = 15 * 60_000
-/** A first pass can take hours. What comes in meanwhile waits no longer than this, since the next one begins with the news. */
-const LONGEST_PASS_MS = 10 * 60_000
+/**
+ * To list a folder can take hours. New mail and the agents have their turn between the passes, so a pass ends after this time
+ * and the next one goes on. The agents can do without the archive, but of a part of the Inbox they would misjudge much.
+ */
+const LONGEST_LISTING_MS = 3 * 60_000
+const LONGEST_INBOX_LISTING_MS = 10 * 60_000
 
 export interface SyncServiceOptions {
   readonly db: Db
@@ -88,8 +92,8 @@ export class SyncService {
 
   /** Whether the user's own answers are on their way, so that even who asks the agents had better wait. */
   get lacksOwnMail(): boolean {
-    const { areCurrent, areToCome } = this.#ownAnswers
-    return !areCurrent && !this.#requiresReconnect && (this.#running !== null || areToCome)
+    const { areCurrent, areOutdated, areToCome } = this.#ownAnswers
+    return !areCurrent && !this.#requiresReconnect && (this.#running !== null || areOutdated || areToCome)
   }
 
   /** Waits for a pass that has only the last minutes to read. It mostly takes a second. */
@@ -199,13 +203,15 @@ export class SyncService {
     if (scopes[0]) this.#progress = { upserted: 0, folder: scopes[0].label }
     const refusals = new Map<string, Error>()
     for await (const page of source.changes(scopes, context)) {
+      this.#ownAnswers.pageRead()
       await this.#discovery.knowPlacesOf(page.upserts, source, account.id)
       tally.add(await storePage(db, account.id, page), page)
       this.#progress = { upserted: tally.upserted, folder: page.label }
       if (page.refusal) refusals.set(page.scope, page.refusal)
-      const isOwnMailIn = page.scope !== scopes[0]?.scope
-      const isLong = this.#clock.now().getTime() - startedAt.getTime() >= LONGEST_PASS_MS
-      if (this.#isStopped || (isOwnMailIn && isLong)) return false
+      const goesOn = page.cursor !== undefined && source.isListing(page.cursor)
+      const folder = folders.find(({ id }) => id === page.scope)
+      const passedMs = this.#clock.now().getTime() - startedAt.getTime()
+      if (this.#isStopped || (goesOn && passedMs >= longestListingMs(folder))) return false
     }
     const wholeFolders = folders.filter(({ id }) => !refusals.has(id))
     if (source.cursorScope === 'folder') this.#markWhole(account, wholeFolders, startedAt)
@@ -255,6 +261,12 @@ function accountScope({ email, sync_cursor }: AccountRow, folders: readonly Fold
 function inOrder(folders: readonly FolderRow[]): FolderRow[] {
   const urgency = ({ well_known }: FolderRow) => ['inbox', 'sentitems'].indexOf(well_known ?? '')
   return folders.toSorted((one, other) => urgency(other) - urgency(one))
+}
+
+/** The user's own mail is never cut off. Gmail lists that and the Inbox as one. */
+function longestListingMs(folder: FolderRow | undefined): number {
+  if (!folder || folder.well_known === 'sentitems') return Number.POSITIVE_INFINITY
+  return folder.well_known === 'inbox' ? LONGEST_INBOX_LISTING_MS : LONGEST_LISTING_MS
 }
 
 function folderScope({ id, display_name, delta_link }: FolderRow): SyncScope {
