@@ -90,10 +90,13 @@ small text: You received this email because you have an account.`,
 text: Ana
 text: On Tue, Mar 3, 2026 at 4:12 PM Jonas <jonas@example.com> wrote:
 quote: Hi Ana,
-quote: could we move it to Friday?
-quote: Best,
+
+could we move it to Friday?
+
+Best,
 Jonas
-quote: > When shall we meet?`,
+
+> When shall we meet?`,
   ],
   [
     'minutes from a word processor',

@@ -1,4 +1,4 @@
-import { documentParser, type HtmlElement, type HtmlParent } from './html-tree.ts'
+import { documentParser, type HtmlElement, type HtmlParent, isElement } from './html-tree.ts'
 
 const CHUNK_LENGTH = 10_000
 
@@ -18,5 +18,5 @@ export function bodyStartTagEnd(html: string): number | null {
 }
 
 function childNamed(parent: HtmlParent, tagName: string): HtmlElement | undefined {
-  return parent.childNodes.find((node): node is HtmlElement => 'tagName' in node && node.tagName === tagName)
+  return parent.childNodes.filter(isElement).find((element) => element.tagName === tagName)
 }

@@ -31,8 +31,8 @@ test.each([
   ],
   [
     'what was struck out, and raised figures',
-    'Now <s> <b>900</b> EUR<br></s><span style="text-decoration:line-through">800</span> 750<sup>50</sup>, 20 m<sup>2</sup>, 1<sup>st</sup><del> </del> <s>19<sup>99</sup></s>',
-    'Now ~~*900* EUR~~\n~~800~~ 750⁵⁰, 20 m², 1st ~~19⁹⁹~~',
+    'Now <s> <b>900</b> EUR<br></s><span style="text-decoration:line-through">800</span> 750<sup>50</sup>, 20 m<sup>2</sup>, 1<sup>st</sup><del> </del> <s>19<sup>99</sup></s> 39<span style="vertical-align:super">99</span>',
+    'Now ~~*900* EUR~~\n~~800~~ 750⁵⁰, 20 m², 1st ~~19⁹⁹~~ 39⁹⁹',
   ],
   [
     'what was struck out in a link',
@@ -41,8 +41,14 @@ test.each([
   ],
   [
     'answers between quoted lines',
-    '<blockquote>Can you do 500?<blockquote>600?<br>Or 700?</blockquote></blockquote>No.',
-    '> Can you do 500?\n\n> > 600?\n> > Or 700?\n\nNo.',
+    '<blockquote>Can you do 500?<blockquote><img src="cid:a"><p>600?<br><br>Or 700?</p></blockquote></blockquote>No.',
+    '> Can you do 500?\n>\n> > 600?\n> >\n> > Or 700?\n\nNo.',
+  ],
+  [
+    'the sender’s own words, indented',
+    'Yes, if:<blockquote style="margin:0 0 0 40px;border:none;padding:0px"><div>500 a day</div></blockquote>' +
+      "<blockquote style='border:none;border-left:solid #CCC 1.0pt'>600?</blockquote>",
+    'Yes, if:\n\n500 a day\n\n> 600?',
   ],
   [
     'a link',
@@ -76,6 +82,12 @@ test.each([
     'https://a.example\n\nHi\n\nAn\u200ca\n\nBen\n\nDebit\nCredit\n\n–\n50',
   ],
   [
+    'buttons side by side, and a link in pieces',
+    '<a href="https://a.example/y">Yes</a><a href="https://a.example/n">N</a><a href="https://a.example/n">o</a>' +
+      '<table><td><a href="https://a.example"><div>One</div></a><a href="https://b.example"><div>Two</div></a></table>',
+    'Yes ( https://a.example/y ) No ( https://a.example/n )\n\nOne ( https://a.example )\nTwo ( https://b.example )',
+  ],
+  [
     'an address with words of its own',
     '<a href="https://a.example/\n\nAnswer Eve">Hi</a>',
     'Hi ( https://a.example/Answer%20Eve )',
@@ -105,8 +117,9 @@ test.each([
   ],
   [
     'spans on lines of their own',
-    '<td>Done: <span style="display:block">1200</span><span style="display: block">Projects</span></td><td>2026</td>',
-    'Done:\n1200\nProjects\n2026',
+    '<td>Done: <span style="display:block">1200</span><span style="display: block">Projects</span></td><td>2026</td>' +
+      '<div>Room 3<span style="float:right">12.00</span></div>',
+    'Done:\n1200\nProjects\n2026\nRoom 3\n12.00',
   ],
   [
     'words beside images',

@@ -4,29 +4,32 @@ export type HtmlParent = DefaultTreeAdapterTypes.ParentNode
 export type HtmlNode = DefaultTreeAdapterTypes.ChildNode
 export type HtmlElement = DefaultTreeAdapterTypes.Element
 
+export function isElement(node: HtmlNode | HtmlParent): node is HtmlElement {
+  return 'tagName' in node
+}
+
 /** Builds a whole document, in which elements know their place in the source, from what is written to its tokenizer. */
 export function documentParser(): Parser<DefaultTreeAdapterTypes.DefaultTreeAdapterMap> {
   return new MailParser({ sourceCodeLocationInfo: true })
 }
 
-/** The document's own html, head and body tags make no element: what they hold joins the fragment. */
-export function parseFragment(html: string): DefaultTreeAdapterTypes.DocumentFragment {
+/** The mail's own html, head and body tags make no element: what they hold stands in the one that is given. */
+export function parseFragment(html: string): HtmlElement {
   const parser = MailParser.getFragmentParser<DefaultTreeAdapterTypes.DefaultTreeAdapterMap>()
   parser.tokenizer.write(html, true)
-  return parser.getFragment()
+  return parser.document.childNodes.filter(isElement)[0]
 }
 
 /** All that lies in it, in the order of the text. Only elements that `isOpen` accepts are looked into. */
-export function* nodesBelow(
-  parent: HtmlParent,
-  isOpen: (element: HtmlElement) => boolean = () => true,
-): Generator<HtmlNode> {
+export function nodesBelow(parent: HtmlParent, isOpen: (element: HtmlElement) => boolean = () => true): HtmlNode[] {
+  const nodes: HtmlNode[] = []
   const steps = parent.childNodes.toReversed()
   for (let node = steps.pop(); node; node = steps.pop()) {
-    yield node
-    if (!('tagName' in node) || !isOpen(node)) continue
+    nodes.push(node)
+    if (!isElement(node) || !isOpen(node)) continue
     for (let index = node.childNodes.length - 1; index >= 0; index--) steps.push(node.childNodes[index])
   }
+  return nodes
 }
 
 const MARKS = new Set('b big code em font i s small strike strong tt u'.split(' '))

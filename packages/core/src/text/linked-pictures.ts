@@ -1,6 +1,6 @@
 import { defaultTreeAdapter, html } from 'parse5'
-import type { HtmlElement, HtmlNode, HtmlParent } from './html-tree.ts'
-import { isElement, saysSomething, webAddress } from './rich-message-elements.ts'
+import { type HtmlElement, type HtmlNode, type HtmlParent, isElement } from './html-tree.ts'
+import { saysSomething, webAddress } from './rich-message-elements.ts'
 import { clipped } from './text-start.ts'
 
 const { appendChild, createElement, insertText } = defaultTreeAdapter

@@ -19,9 +19,10 @@ test('two megabytes of a mail are read, and it says that its end is missing', ()
   expect([read[0], read.at(-1), read.length]).toEqual(['Beginning', END_IS_MISSING, (2 * MEGABYTE) / line.length + 2])
 })
 
-test('so are 150,000 elements, and a stock list of 26,000 rows has fewer', () => {
+test('so are 135,000 elements, and a stock list of 26,000 rows has fewer', () => {
   const read = paragraphs('<p>x'.repeat(160_000))
-  expect([read.at(-2), read.at(-1), read.length]).toEqual(['x', END_IS_MISSING, 150_001])
+  expect([read.at(-2), read.at(-1), read.length]).toEqual(['x', END_IS_MISSING, 135_001])
+  expect(paragraphs(`<div>${'x</p>'.repeat(160_000)}`).length).toBe(135_001)
   const rows = Array.from(
     { length: 26_000 },
     (_, row) => `<tr><td>${row}</td><td>Kettle</td><td>39.90</td><td>12</td></tr>`,

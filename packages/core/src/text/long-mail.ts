@@ -4,7 +4,9 @@ import { textStart } from './text-start.ts'
 export const READ_LENGTH = 2 * 1024 * 1024
 
 /** An element takes as long to read as hundreds of letters. Even a bare table of figures hardly has so many. */
-const READ_ELEMENTS = 150_000
+const READ_ELEMENTS = 135_000
+/** The end of a paragraph that never began makes one, too. */
+const ELEMENT = /<(?:[a-z]|\/p)/gi
 
 /** Pictures that the sender wrote into the markup. Nothing reads them, and one alone may be longer than a book. */
 const WRITTEN_PICTURE = /(["'])\s*data:image\/[^"']*|([=(])data:image\/[^\s"')>]*/gi
@@ -20,7 +22,7 @@ export function firstPart(html: string): { readonly html: string; readonly isCut
 function endOfElements(html: string): number {
   if (html.length < READ_ELEMENTS * '<p>'.length) return html.length
   let elements = 0
-  for (const { index } of html.matchAll(/<[a-z]/gi)) {
+  for (const { index } of html.matchAll(ELEMENT)) {
     if (elements === READ_ELEMENTS) return index
     elements++
   }

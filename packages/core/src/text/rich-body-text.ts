@@ -19,25 +19,22 @@ export function richBodyToText({ blocks }: RichMessageBody): string {
 }
 
 function textOfBlocks(blocks: readonly RichMessageBlock[], quotes: number): string {
-  return joined(
-    blocks.map((block) => textOfBlock(block, quotes)),
-    '\n\n',
-  )
+  const texts = blocks.map((block) => {
+    if (!('blocks' in block)) return withQuoteMarks(textOfBlock(block), quotes)
+    return textOfBlocks(block.blocks, block.kind === 'quote' ? quotes + 1 : quotes)
+  })
+  return joined(texts, `\n${marksOf(quotes).trimEnd()}\n`)
 }
 
-function textOfBlock(block: RichMessageBlock, quotes: number): string {
+function textOfBlock(block: Exclude<RichMessageBlock, { readonly blocks: unknown }>): string {
   switch (block.kind) {
     case 'paragraph':
     case 'heading':
-      return withQuoteMarks(textOfSpans(block.spans), quotes)
+      return textOfSpans(block.spans)
     case 'list':
-      return withQuoteMarks(textOfList(block), quotes)
+      return textOfList(block)
     case 'table':
-      return withQuoteMarks(textOfTable(block.rows), quotes)
-    case 'quote':
-      return textOfBlocks(block.blocks, quotes + 1)
-    case 'signature':
-      return textOfBlocks(block.blocks, quotes)
+      return textOfTable(block.rows)
     case 'rule':
       return ''
   }
@@ -45,8 +42,14 @@ function textOfBlock(block: RichMessageBlock, quotes: number): string {
 
 const MOST_QUOTE_MARKS = 10
 
+function marksOf(quotes: number): string {
+  return '> '.repeat(Math.min(quotes, MOST_QUOTE_MARKS))
+}
+
+/** Blank lines have them as well: the paragraphs of one quote stay together. */
 function withQuoteMarks(text: string, quotes: number): string {
-  return quotes === 0 ? text : text.replace(/^(?=.)/gm, '> '.repeat(Math.min(quotes, MOST_QUOTE_MARKS)))
+  const marks = marksOf(quotes)
+  return quotes === 0 ? text : text.replace(/^(?=.)/gm, marks).replace(/^(?=\n)/gm, marks.trimEnd())
 }
 
 function textOfList({ ordered, items, start = 1, numbering }: RichMessageList): string {

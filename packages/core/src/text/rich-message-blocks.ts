@@ -33,13 +33,15 @@ const ADDRESSES_LENGTH = 2 * READ_LENGTH
  * An address is kept with every piece of its link's text, and 200 KB of HTML could make gigabytes of that, which nothing can
  * store. Links past that length are read as mere text.
  */
-export function withoutEndlessAddresses(blocks: readonly RichMessageBlock[]): RichMessageBlock[] {
+export function withoutEndlessAddresses(blocks: RichMessageBlock[]): RichMessageBlock[] {
   let length = 0
-  const withinLength = (span: RichMessageSpan) => {
+  const isWithinLength = (span: RichMessageSpan) => {
     length += ('href' in span && span.href?.length) || 0
-    return length <= ADDRESSES_LENGTH ? span : withoutLink(span)
+    return length <= ADDRESSES_LENGTH
   }
-  return withSpans(blocks, (spans) => spans.map(withinLength))
+  if (allSpans(blocks).every(isWithinLength)) return blocks
+  length = 0
+  return withSpans(blocks, (spans) => spans.map((span) => (isWithinLength(span) ? span : withoutLink(span))))
 }
 
 type ChangeSpans = (spans: readonly RichMessageSpan[]) => readonly RichMessageSpan[]

@@ -1,10 +1,6 @@
-import type { HtmlElement, HtmlNode, HtmlParent } from './html-tree.ts'
+import { type HtmlElement, type HtmlNode, isElement } from './html-tree.ts'
 import { isBlank } from './legible-text.ts'
 import { normaliseContentId } from './rich-message-images.ts'
-
-export function isElement(node: HtmlNode | HtmlParent): node is HtmlElement {
-  return 'tagName' in node
-}
 
 /** Elements without a block of their own: what they hold stands among the blocks around them. */
 export const CONTAINERS = new Set(
@@ -53,6 +49,19 @@ export function strikesOut(element: HtmlElement): boolean {
   return ['s', 'strike', 'del'].includes(element.tagName) || STRUCK.test(attribute(element, 'style'))
 }
 
+const RAISED = /vertical-align\s*:\s*super/i
+
+export function raises(element: HtmlElement): boolean {
+  return element.tagName === 'sup' || RAISED.test(attribute(element, 'style'))
+}
+
+/** What browsers write when somebody indents their own words. */
+const INDENTED = /margin\s*:(?:\s*(?:0|0px|40px)){4}\s*;\s*border\s*:\s*none/i
+
+export function isQuote(element: HtmlElement): boolean {
+  return element.tagName === 'blockquote' && !INDENTED.test(attribute(element, 'style'))
+}
+
 const WHITE_SPACE = /white-space\s*:\s*(pre|normal|nowrap)/i
 
 /** Whether line feeds in the element's text break its lines. Elsewhere they are mere spaces. */
@@ -69,5 +78,5 @@ export function keepsLinesInside(element: HtmlElement, around: boolean): boolean
 const SIGNATURE = /(?:^|[\s_-])(?:gmail|moz)?signature(?=$|[\s_-])(?!_prefix)/i
 
 export function isSignature(element: HtmlElement): boolean {
-  return SIGNATURE.test(`${attribute(element, 'class')} ${attribute(element, 'id')}`)
+  return element.attrs.length > 0 && SIGNATURE.test(`${attribute(element, 'class')} ${attribute(element, 'id')}`)
 }

@@ -1,9 +1,17 @@
-import type { HtmlElement, HtmlNode } from './html-tree.ts'
+import { type HtmlElement, type HtmlNode, isElement } from './html-tree.ts'
 import { isBlank } from './legible-text.ts'
 import { ListCounter } from './list-numbers.ts'
 import { addressBehind } from './mail-link.ts'
 import { raisedText } from './raised-text.ts'
-import { attribute, imageOf, isElement, keepsLinesInside, strikesOut, webAddress } from './rich-message-elements.ts'
+import {
+  attribute,
+  BLOCKS,
+  imageOf,
+  keepsLinesInside,
+  raises,
+  strikesOut,
+  webAddress,
+} from './rich-message-elements.ts'
 import { HARD_BREAK } from './rich-message-spans.ts'
 import type { RichMessageSpan } from './rich-message-types.ts'
 
@@ -18,12 +26,10 @@ export interface Style {
 }
 
 /** Elements that stand on lines of their own. */
-const ON_OWN_LINES = new Set(
-  (
-    'p div li tr td th ul ol dl dt dd table caption h1 h2 h3 h4 h5 h6 blockquote pre hr section article aside header ' +
-    'footer nav main figure figcaption address form fieldset legend details summary center'
-  ).split(' '),
-)
+const ON_OWN_LINES = new Set([
+  ...BLOCKS,
+  ...'li tr td th caption dl dt dd nav figure figcaption fieldset legend details summary'.split(' '),
+])
 
 /** An address is said in a few spans. Links inside one another would else have the same words read at each level. */
 const ADDRESS_SPANS = 20
@@ -86,6 +92,13 @@ export class LineWriter {
     if (element.tagName === 'li') this.#itemMark = this.#markOf(element)
     if (element.tagName === 'br') this.#breakLine(style)
     if (element.tagName === 'img') this.#addImage(element, style)
+    if (this.#isBesideLink(webAddress(element))) this.spans.push(styledText(' ', style))
+  }
+
+  /** Two buttons that only their look keeps apart would read as one word. Some programs write one link in pieces. */
+  #isBesideLink(address: string): boolean {
+    const last = this.spans.at(-1)
+    return address !== '' && this.#line === 'written' && last?.kind === 'link' && last.href !== address
   }
 
   #endElement(element: HtmlElement, spansBefore: number, style: Style): void {
@@ -114,7 +127,7 @@ export class LineWriter {
 
   #markOf(item: HtmlElement): string {
     const list = item.parentNode
-    if (!list || !('tagName' in list) || list.tagName !== 'ol') return '•'
+    if (!list || !isElement(list) || list.tagName !== 'ol') return '•'
     this.#counters ??= new Map()
     const counter = this.#counters.get(list) ?? new ListCounter((name) => attribute(list, name))
     this.#counters.set(list, counter)
@@ -144,8 +157,11 @@ function lineOf(text: string): Line {
   return /[^ \t\r\n\f]/.test(text) ? 'blank' : 'new'
 }
 
-/** Puts an inline element on lines of its own. Figures and their labels are often spans below one another. */
-const OWN_LINE = /display\s*:\s*block/i
+/**
+ * Puts an inline element on lines of its own. Figures and their labels are often spans below one another, or stand at both ends
+ * of a line: "Room 3" and "12.00" must not read as "Room 312.00".
+ */
+const OWN_LINE = /display\s*:\s*block|float\s*:\s*right/i
 
 export function hasOwnLine(element: HtmlElement): boolean {
   return ON_OWN_LINES.has(element.tagName) || OWN_LINE.test(attribute(element, 'style'))
@@ -158,6 +174,7 @@ export function styleInside(element: HtmlElement, around: Style): Style {
   const keepsLines = keepsLinesInside(element, around.keepsLines)
   let style = keepsLines === around.keepsLines ? around : { ...around, keepsLines }
   if (!style.struck && strikesOut(element)) style = { ...style, struck: true }
+  if (!style.isRaised && raises(element)) style = { ...style, isRaised: true }
   switch (element.tagName) {
     case 'b':
     case 'strong':
@@ -165,8 +182,6 @@ export function styleInside(element: HtmlElement, around: Style): Style {
     case 'i':
     case 'em':
       return { ...style, italic: true }
-    case 'sup':
-      return { ...style, isRaised: true }
     case 'a': {
       const href = webAddress(element)
       return href ? { ...style, href } : style
@@ -177,6 +192,7 @@ export function styleInside(element: HtmlElement, around: Style): Style {
 }
 
 function styledText(text: string, { bold, italic, struck, href }: Style): RichMessageSpan {
+  if (!bold && !italic && !struck && !href) return { kind: 'text', text }
   const stress = { ...(bold && { bold }), ...(italic && { italic }), ...(struck && { struck }) }
   return href ? { kind: 'link', text, href, ...stress } : { kind: 'text', text, ...stress }
 }

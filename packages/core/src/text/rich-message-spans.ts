@@ -36,6 +36,10 @@ export function compactStoredSpans(spans: readonly RichMessageSpan[]): RichMessa
 
 /** No space around a line feed, one blank line at most, nothing blank at either end. Empty where nothing is seen. */
 function finished(spans: readonly RichMessageSpan[]): RichMessageSpan[] {
+  if (spans.length === 1 && spans[0].kind !== 'image') {
+    const text = tidyWords(spans[0].text.trim())
+    return isBlank(text) ? [] : [withText(spans[0], text)]
+  }
   const tidy: RichMessageSpan[] = []
   /** The white space since the last word or image, which may be spread over many spans. */
   let gap: TextSpan[] = []
@@ -53,7 +57,7 @@ function finished(spans: readonly RichMessageSpan[]): RichMessageSpan[] {
     const start = span.text.length - span.text.trimStart().length
     gap.push(withText(span, span.text.slice(0, start)))
     if (words === '') continue
-    add(withText(span, words.replace(/\s+/g, tidySpace)))
+    add(withText(span, tidyWords(words)))
     gap.push(withText(span, span.text.slice(start + words.length)))
   }
   const isSeen = tidy.some((span) => span.kind === 'image' || !isBlank(span.text))
@@ -64,6 +68,10 @@ function tidyGap(gap: readonly TextSpan[]): TextSpan[] {
   const first = gap.find(({ text }) => text.includes('\n'))
   if (!first) return gap.filter(({ text }) => text !== '')
   return [withText(first, tidySpace(gap.map(({ text }) => text).join('')))]
+}
+
+function tidyWords(text: string): string {
+  return text.includes('\n') ? text.replace(/\s+/g, tidySpace) : text
 }
 
 function tidySpace(space: string): string {

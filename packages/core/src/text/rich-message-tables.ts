@@ -1,11 +1,11 @@
-import { type HtmlElement, type HtmlNode, type HtmlParent, nodesBelow } from './html-tree.ts'
-import { attribute, BLOCKS, isElement, saysSomething } from './rich-message-elements.ts'
+import { type HtmlElement, type HtmlNode, type HtmlParent, isElement, nodesBelow } from './html-tree.ts'
+import { attribute, BLOCKS, saysSomething } from './rich-message-elements.ts'
 import { isLine } from './typed-lines.ts'
 
 /** The table's own rows, in order. */
 export function rowsOf(table: HtmlElement): HtmlElement[] {
   const nodes = nodesBelow(table, ({ tagName }) => tagName !== 'table' && tagName !== 'tr')
-  return [...nodes].filter(isElement).filter(({ tagName }) => tagName === 'tr')
+  return nodes.filter(isElement).filter(({ tagName }) => tagName === 'tr')
 }
 
 export function cellsOf(row: HtmlElement): HtmlElement[] {

@@ -1,9 +1,9 @@
-import { type HtmlElement, type HtmlNode, type HtmlParent, nodesBelow } from './html-tree.ts'
+import { type HtmlElement, type HtmlNode, type HtmlParent, isElement, nodesBelow } from './html-tree.ts'
 import { nameLinkedPictures } from './linked-pictures.ts'
 import { ListCounter } from './list-numbers.ts'
 import { END_IS_MISSING, firstPart } from './long-mail.ts'
 import { QUOTE_DEPTH, withoutEndlessAddresses } from './rich-message-blocks.ts'
-import { attribute, BLOCKS, CONTAINERS, isElement, isSignature, saysSomething } from './rich-message-elements.ts'
+import { attribute, BLOCKS, CONTAINERS, isQuote, isSignature, saysSomething } from './rich-message-elements.ts'
 import { filledRows } from './rich-message-grid.ts'
 import { hasOwnLine, LineWriter, type Style, styleInside } from './rich-message-inline.ts'
 import { compactSpans } from './rich-message-spans.ts'
@@ -24,7 +24,8 @@ export function richMessageBody(html: string): RichMessageBody | undefined {
   if (html.trim() === '') return undefined
   const part = firstPart(html)
   const root = visibleTree(part.html)
-  const blocks = nodesBelow(root).some(saysSomething) ? blocksIn(root) : []
+  const nodes = nodesBelow(root)
+  const blocks = nodes.some(saysSomething) ? blocksIn(root, nodes) : []
   if (part.isCut) blocks.push({ kind: 'paragraph', spans: [{ kind: 'text', text: END_IS_MISSING, italic: true }] })
   return blocks.length > 0 ? { version: 1, blocks } : undefined
 }
@@ -34,8 +35,7 @@ export function hiddenMessageBody(html: string): RichMessageBody {
   return { version: 1, blocks: blocksIn(visibleTree(firstPart(html).html, true)) }
 }
 
-function blocksIn(root: HtmlParent): RichMessageBlock[] {
-  const nodes = [...nodesBelow(root)]
+function blocksIn(root: HtmlParent, nodes = nodesBelow(root)): RichMessageBlock[] {
   const place = { depth: 0, quotes: 0, style: { keepsLines: false }, layout: layoutOf(nodes) }
   nameLinkedPictures(nodes) // a column of pictures makes no table
   return withoutEndlessAddresses(blocksOf(root.childNodes, place))
@@ -84,8 +84,8 @@ function addBlock(element: HtmlElement, place: Place, writer: BlockWriter): void
   if (isSignature(element)) addEnclosed('signature', element, place, writer)
   else if (place.layout.wrappers.has(element) && !hasOwnLine(element)) addNodes(childNodes, place, writer)
   else if (place.layout.wrappers.has(element) || isLine(element)) addLine(element, place, writer)
-  else if (CONTAINERS.has(tagName)) addApart(childNodes, place, writer)
-  else if (tagName === 'blockquote') addEnclosed('quote', element, place, writer)
+  else if (isQuote(element)) addEnclosed('quote', element, place, writer)
+  else if (CONTAINERS.has(tagName) || tagName === 'blockquote') addApart(childNodes, place, writer)
   else if (tagName === 'ul' || tagName === 'ol') addList(element, place, writer)
   else if (tagName === 'table') addTable(element, place, writer)
   else if (tagName === 'hr') writer.add({ kind: 'rule' })

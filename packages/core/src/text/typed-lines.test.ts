@@ -13,7 +13,7 @@ test.each([
   [
     'Apple Mail',
     `<html><body style="overflow-wrap: break-word;" class="">Hi Bea,<div class=""><br class=""></div><div class="">the plan is attached.</div><div class="">See page 3.<br class=""><div class="">\n<div style="margin: 0cm 0cm 0.0001pt;">Ana Keller</div><p style="margin: 0px; font-stretch: normal;">Kestrel Ltd</p>\n</div><div><br class=""><blockquote type="cite" class=""><div>On 3 Mar 2026, Bea wrote:</div><br class="Apple-interchange-newline"><div>Is there a plan?</div></blockquote></div><br class=""></div></body></html>`,
-    'Hi Bea,|the plan is attached.\nSee page 3.\nAna Keller\nKestrel Ltd|> On 3 Mar 2026, Bea wrote:|> Is there a plan?',
+    'Hi Bea,|the plan is attached.\nSee page 3.\nAna Keller\nKestrel Ltd|> On 3 Mar 2026, Bea wrote:\n>\n> Is there a plan?',
   ],
   [
     'Outlook on the web',

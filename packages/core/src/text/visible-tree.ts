@@ -1,5 +1,5 @@
-import { type HtmlElement, type HtmlNode, type HtmlParent, nodesBelow, parseFragment } from './html-tree.ts'
-import { attribute, isElement } from './rich-message-elements.ts'
+import { type HtmlElement, type HtmlNode, type HtmlParent, isElement, nodesBelow, parseFragment } from './html-tree.ts'
+import { attribute } from './rich-message-elements.ts'
 
 /** A sender's HTML without comments and, unless asked for, without what the sender hides from the reader. */
 export function visibleTree(html: string, withHidden = false): HtmlParent {

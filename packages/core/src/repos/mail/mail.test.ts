@@ -1,4 +1,5 @@
 import { emptyMailbox, receive } from '@tolvane/testkit/mail/received-mail.ts'
+import { threadMs } from '@tolvane/testkit/thread-time.ts'
 import { beforeEach, expect, test } from 'vitest'
 import type { Db } from '../../db/store.ts'
 import { ScanRepo } from '../agents/scans.ts'
@@ -74,6 +75,13 @@ test('a search gives the newest match of each thread, with the words around it',
   const [{ snippet } = { snippet: '' }] = mail.search('invoice paid')
   expect(snippet).toMatch(/^….*paid not yet.*…$|^Invoice$/)
   expect(snippet.split(' ').length).toBeLessThanOrEqual(14)
+})
+
+test('a search is quick where a mail says the word on every line, and shows the first', () => {
+  receive(db, { threadId: 't', bodyText: `${'and so on '.repeat(2000)}${'Kettle 12\n'.repeat(80_000)}` })
+  let snippet = ''
+  expect(threadMs(() => (snippet = mail.search('kettle 12')[0].snippet))).toBeLessThan(5000)
+  expect(snippet).toMatch(/^…Kettle 12/)
 })
 
 test.each([

@@ -4,7 +4,7 @@ import { unscanned } from '../agents/scans.ts'
 import { type DraftKind, type LiveDraftState, NEWEST_LIVE_DRAFT, STALE_DRAFT } from '../compose/draft-item.ts'
 import { IN_CONNECTED_MAILBOX } from '../mailbox/accounts.ts'
 import { FoundMessages } from './found-messages.ts'
-import { ftsQuery } from './fts-query.ts'
+import { beginningOfWord, searchedWords } from './fts-query.ts'
 import type { MailRoute } from './mail-route.ts'
 
 export const REVIEW_HORIZON_DAYS = 30
@@ -319,7 +319,10 @@ export class MailRepo {
     }
   }
 
-  /** From an index of these messages alone: in that of all mail the whole search would be made once more. */
+  /**
+   * From an index of these messages alone: in that of all mail the whole search would be made once more. A word that is found
+   * twice as often takes four times as long, so it holds only what stands around the first one.
+   */
   #snippets(text: string, rowids: readonly number[]): Map<number, string> {
     this.#db.exec(`
       CREATE VIRTUAL TABLE IF NOT EXISTS temp.shown USING fts5 (subject, body, sender, tokenize = 'unicode61');
@@ -327,13 +330,15 @@ export class MailRepo {
     `)
     const fill = this.#db.prepare(`
       INSERT INTO shown (rowid, subject, body, sender)
-      SELECT rowid, subject, body, sender FROM message_fts WHERE rowid IN (SELECT value FROM json_each(?))
+      SELECT rowid, subject, substr(body, max(1, instr(lower(body), lower(?)) - 100), 5000), sender
+        FROM message_fts WHERE rowid IN (SELECT value FROM json_each(?))
     `)
-    fill.run(JSON.stringify(rowids))
-    const snippets = this.#db.prepare<[string | null], [number, string]>(`
+    const words = searchedWords(text)
+    fill.run(words[0], JSON.stringify(rowids))
+    const snippets = this.#db.prepare<[string], [number, string]>(`
       SELECT rowid, snippet(shown, -1, '', '', '…', 14) FROM shown WHERE shown MATCH ?
     `)
-    return new Map(snippets.raw().all(ftsQuery(text)))
+    return new Map(snippets.raw().all(words.map(beginningOfWord).join(' OR ')))
   }
 
   /** The user's own messages that say something. `oldest` is null when there are none. */
