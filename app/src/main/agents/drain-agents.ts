@@ -53,14 +53,14 @@ async function drain<Name extends AgentName>(
   await setImmediate() // a long queue takes a while to read, and windows are answered before the next one
   const { passSize, drained } = QUEUE_AGENTS[name]
   let last: readonly OutcomeOf<Name>[] = []
-  const noteLeft = leftTwice(services)
+  const noteLeft = leftTwice(services, name)
   const result = await drainQueue({
     next: () => waitingFor(services, name, passSize),
     async pass(ids) {
       onNextPass(last)
       const passed = await runner.run(name, ids, { trigger })
       last = passed.threads
-      noteLeft(passed.outcome)
+      await noteLeft(passed.outcome)
       return passed
     },
     maxPasses: drained ? undefined : 1,
@@ -70,21 +70,24 @@ async function drain<Name extends AgentName>(
 }
 
 /**
- * Has those threads rest that two passes of a drain have asked about alone, in vain, while the model answered others. Else each
- * new mail would cost calls for them.
+ * Has those threads rest that two passes of a drain have asked about alone, in vain, while the model answers. Else each new mail
+ * would cost calls for them.
  */
-function leftTwice({ db, runner }: DrainServices) {
+function leftTwice({ db, runner }: DrainServices, name: AgentName) {
   const leftOnce = new Map<string, string>()
-  return ({ error, limitReached, reviewed, failures = [] }: PassOutcome): void => {
+  return async ({ error, limitReached, reviewed, failures = [] }: PassOutcome): Promise<void> => {
     if (error || limitReached || !db.open) return // it isn't the mail's fault
-    const leftAlone = failures.filter(
-      ({ category, targetIds }) => category === 'incomplete_response' || targetIds.length === 1,
-    )
-    for (const id of leftAlone.flatMap(({ targetIds }) => targetIds)) {
+    const leftAlone = failures
+      .filter(({ category, targetIds }) => category === 'incomplete_response' || targetIds.length === 1)
+      .flatMap(({ targetIds }) => targetIds)
+    const refused = leftAlone.flatMap((id) => {
       const revision = leftOnce.get(id)
-      if (revision !== undefined) runner.refused.add(id, revision)
-      else if (reviewed > 0) leftOnce.set(id, threadMessageRevision(db, id))
-    }
+      if (revision !== undefined) return { id, revision }
+      if (reviewed > 0) leftOnce.set(id, threadMessageRevision(db, id))
+      return []
+    })
+    if (refused.length === 0 || !(await runner.answers(name))) return
+    for (const { id, revision } of refused) runner.refused.add(id, revision)
   }
 }
 

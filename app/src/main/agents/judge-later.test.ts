@@ -146,6 +146,19 @@ test('a line that is lost among refusals makes no refusal of other mail', async 
   expect(services.triage.counts().all).toBe(3)
 })
 
+test('nor does one that is lost while the last mail of a drain is asked about', async () => {
+  const { services, receive, route, minutes } = lookedAfterApp()
+  const complete = route.complete.bind(route)
+  const lost = new ProviderError('anthropic-api', 'It gave no answer.', { transient: true })
+  vi.spyOn(route, 'complete').mockRejectedValue(lost).mockImplementationOnce(complete)
+  receive(...mails(6)) // five go into the first call
+  await drainInBackground(services, 'sync')
+  expect(services.triage.counts().all).toBe(5)
+  vi.mocked(route.complete).mockImplementation(complete)
+  await minutes(5)
+  expect(services.triage.counts().all).toBe(6)
+})
+
 test('spent usage keeps no mail waiting for long once there is some again', async () => {
   const { services, receive, route, minutes } = lookedAfterApp()
   const spent = vi.spyOn(route, 'complete').mockRejectedValue(new LimitExhaustedError('anthropic-api', 'usage limit'))

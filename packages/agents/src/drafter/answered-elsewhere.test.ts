@@ -3,6 +3,7 @@ import { ComposeRepo } from '@tolvane/core/repos/compose/compose.ts'
 import { DraftRepo } from '@tolvane/core/repos/compose/drafts.ts'
 import { ApiAdapter } from '@tolvane/providers/api-adapter.ts'
 import { FakeAnthropic } from '@tolvane/testkit/models/fake-anthropic.ts'
+import { threadMs } from '@tolvane/testkit/thread-time.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AgentMailbox } from '../testing/agent-mailbox.ts'
 import { Drafter } from './drafter.ts'
@@ -64,7 +65,6 @@ async function draftedApp({ isAsked = false } = {}) {
 type App = Awaited<ReturnType<typeof draftedApp>>
 
 const WAITS = { copy: 'editing', stale: [false], counted: 1, toWrite: 0 }
-const NEEDS_A_LOOK = { ...WAITS, stale: [true] }
 const WITHDRAWN = { copy: 'discarded', stale: [], counted: 0, toWrite: 0 }
 
 test.each<[string, (app: App) => void, object]>([
@@ -82,12 +82,12 @@ test.each<[string, (app: App) => void, object]>([
     WITHDRAWN,
   ],
   [
-    'what the user has changed stays, and needs another look',
+    'what the user has changed stays',
     ({ answer, compose, reply }) => {
       compose.save(reply.id, reply.revision, { bodyText: 'My own words' })
       answer('09:20')
     },
-    NEEDS_A_LOOK,
+    WAITS,
   ],
   [
     'so does what is on its way out',
@@ -95,7 +95,20 @@ test.each<[string, (app: App) => void, object]>([
       compose.queueSend(reply.id, reply.revision)
       answer('09:20')
     },
-    { ...NEEDS_A_LOOK, copy: 'queued' },
+    { ...WAITS, copy: 'queued' },
+  ],
+  [
+    'and a nudge that the user has sent from here answers nothing',
+    ({ answer, compose, reply }) => {
+      const { accountId, threadId, to } = reply
+      const nudge = compose.create({ accountId, threadId: threadId ?? '', to, mode: 'nudge', bodyText: 'The list?' })
+      compose.queueSend(nudge.id, nudge.revision, 0)
+      const { sendAttemptId } = compose.claimSend(nudge.id)
+      compose.markSent(nudge.id, sendAttemptId, 'sent-nudge')
+      answer('09:20', { providerMessageId: 'sent-nudge' })
+      expect(compose.byId(nudge.id)?.state).toBe('sent')
+    },
+    WAITS,
   ],
 ])("of the Drafter's reply: %s", async (_, happens, expected) => {
   const app = await draftedApp()
@@ -109,6 +122,17 @@ test('a reply that the user has asked for stands beside what they had sent by th
   expect(state()).toEqual(WAITS)
   answer('09:20', { id: 'later' })
   expect(state()).toEqual(WITHDRAWN)
+})
+
+test('thousands of own mails on a thread, all come late, hold nobody up', async () => {
+  const { answer, mailbox, reply, state } = await draftedApp()
+  const insert = mailbox.db.prepare(`
+    INSERT INTO message (id, thread_id, account_id, is_from_me, to_json, received_at, ingested_at)
+    SELECT value, ?, 'account-1', 1, '[]', '2026-03-05T09:05:00Z', '2026-03-05T09:20:00Z' FROM json_each(?)
+  `)
+  insert.run(reply.threadId, JSON.stringify(Array.from({ length: 10_000 }, (_, index) => `own ${index}`)))
+  expect(threadMs(() => answer('09:05', { to: [ben] }))).toBeLessThan(1000)
+  expect(state()).toEqual(WAITS)
 })
 
 test('after other mail the Drafter writes anew, and that reply stands beside the earlier answer', async () => {
@@ -138,5 +162,5 @@ test('whoever is writing in a reply while it is withdrawn takes it up again, and
   answer('09:20', { isRead: true })
   compose.save(reply.id, reply.revision, { bodyText: 'And one thing more.' })
   answer('09:20')
-  expect(state()).toEqual(NEEDS_A_LOOK)
+  expect(state()).toEqual(WAITS)
 })

@@ -136,7 +136,7 @@ export class Drafting implements AgentWork<ThreadToDraft, DraftedThread> {
         })
     const isCurrent = db.transaction(() => {
       if (!threadMessageRevisionIsCurrent(db, threadId, revision)) return false
-      if (skipped === undefined) this.#write(asked, verdict, call, isForced)
+      if (skipped === undefined) this.#write(asked, verdict, call)
       else this.#skip(asked, verdict, skipped, call)
       this.#drafts.markScanned(threadId, this.#now())
       return true
@@ -146,12 +146,7 @@ export class Drafting implements AgentWork<ThreadToDraft, DraftedThread> {
     return { threadId, subject: thread.subject, drafted: isWritten, skipped, costCents: call.costCents }
   }
 
-  #write(
-    { id: threadId, thread, to, recipient }: ThreadToDraft,
-    verdict: ReplyVerdict,
-    call: CallFacts,
-    isAsked: boolean,
-  ): void {
+  #write({ id: threadId, thread, to, recipient }: ThreadToDraft, verdict: ReplyVerdict, call: CallFacts): void {
     const { intent, subject, body, confidence } = verdict
     const superseded = this.#drafts.liveFor(threadId)
     const draftId = this.#drafts.create({
@@ -162,6 +157,7 @@ export class Drafting implements AgentWork<ThreadToDraft, DraftedThread> {
       intent: intent || undefined,
     })
     const { memoryUsed, model, provider } = call
+    const isAsked = this.#request.forceDraft
     const actionId = this.#options.journal.record({
       agent: this.id,
       type: DRAFTER_ACTION_WRITE,

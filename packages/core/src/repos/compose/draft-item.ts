@@ -65,18 +65,6 @@ const addressesIn = (json: string) => `
   SELECT lower(atom) FROM json_tree(iif(json_valid(${json}), ${json}, '[]')) WHERE key = 'address' AND atom <> ''`
 
 /**
- * The user has written to whom the draft is for. What they have only begun, among the mailbox's own drafts, is no answer. And
- * who asked for the draft wants it beside what they had written by then.
- */
-const IS_OWN_ANSWER = `
-  message.is_from_me = 1
-  AND EXISTS (${addressesIn('message.to_json')} INTERSECT ${addressesIn('draft.to_json')})
-  AND EXISTS (SELECT 1 FROM message_cache_state WHERE message_id = message.id AND body_cached = 1)
-  AND (message.received_at > draft.updated_at OR NOT EXISTS (
-    SELECT 1 FROM action WHERE action.id = draft.action_id AND action.payload ->> 'isAsked'
-  ))`
-
-/**
  * Such a mail was written after the draft was last touched. That can have been before, if the mail came here only later: then it
  * is newer than all that the others had written by then.
  */
@@ -84,18 +72,33 @@ const overtakenBy = (isSuch: string) => `
   EXISTS (
     SELECT 1 FROM message
      WHERE message.thread_id = draft.thread_id AND message.deleted_at IS NULL
-       AND (message.received_at > draft.updated_at OR message.ingested_at > draft.updated_at AND message.received_at > (
+       AND message.received_at > min(draft.updated_at, coalesce((
          SELECT max(known.received_at) FROM message AS known
           WHERE known.thread_id = draft.thread_id AND known.is_from_me = 0 AND known.ingested_at <= draft.updated_at
-       ))
-       AND (${isSuch})
+       ), draft.updated_at))
+       AND (message.received_at > draft.updated_at OR message.ingested_at > draft.updated_at)
+       AND ${isSuch}
   )`
 
-/** The user has answered elsewhere, as on their phone. */
-export const ANSWERED_DRAFT = overtakenBy(IS_OWN_ANSWER)
+/** Somebody else has written on the thread since. */
+export const STALE_DRAFT = overtakenBy('message.is_from_me = 0')
 
-/** Somebody has written on the thread since, or the user has answered elsewhere. */
-export const STALE_DRAFT = overtakenBy(`message.is_from_me = 0 OR ${IS_OWN_ANSWER}`)
+/**
+ * The user has written to whom the draft is for, as on their phone. What they have only begun, among the mailbox's own drafts, is
+ * no answer, and neither is a nudge that they sent from here. And who asked for the draft wants it beside what they had written
+ * by then.
+ */
+export const ANSWERED_DRAFT = overtakenBy(`
+  message.is_from_me = 1
+  AND EXISTS (${addressesIn('message.to_json')} INTERSECT ${addressesIn('draft.to_json')})
+  AND EXISTS (SELECT 1 FROM message_cache_state WHERE message_id = message.id AND body_cached = 1)
+  AND NOT EXISTS (
+    SELECT 1 FROM compose_draft AS nudge JOIN provider_message_identity ON remote_id = nudge.provider_message_id
+     WHERE nudge.thread_id = draft.thread_id AND nudge.mode = 'nudge' AND message_id = message.id
+  )
+  AND (message.received_at > draft.updated_at OR NOT EXISTS (
+    SELECT 1 FROM action WHERE action.id = draft.action_id AND action.payload ->> 'isAsked'
+  ))`)
 
 export function isLive(state: string): state is LiveDraftState {
   return LIVE_STATES.includes(state)

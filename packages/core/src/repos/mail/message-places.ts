@@ -20,7 +20,8 @@ interface KnownMessage {
   readonly attachment_text: string | null
 }
 
-const KNOWN = `message.id, message.thread_id, coalesce(body_text, '') <> '' AS has_text, attachment_text`
+/** Of a text's length the engine knows without reading the text, which would take most of the time. */
+const KNOWN = `message.id, message.thread_id, coalesce(octet_length(body_text), 0) > 0 AS has_text, attachment_text`
 
 /** A mail can lie in the mailbox several times: one to oneself, one copied to another folder. */
 interface StoredCopy extends KnownMessage {
