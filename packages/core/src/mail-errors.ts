@@ -41,6 +41,16 @@ export function notSentFrom(error: unknown, status?: number): NotSentError {
   return new NotSentError(failureText(error), { status, cause: error })
 }
 
+/**
+ * Ends a new try to send, because the draft of the one before it is gone from the mailbox and Sent doesn't show its mail
+ * yet. Where that was the same mail, the doubt goes on. Where it was another, the user may send this one as well.
+ */
+export function probablyLeft(provider: string, isSameMail: boolean): Error {
+  const fate = `is no longer among the drafts in ${provider}, so it has probably left.`
+  if (isSameMail) return new Error(`This message ${fate}`)
+  return new NotSentError(`An earlier try of this message ${fate} Send this one only if it should go out too.`)
+}
+
 export class RedirectPortBusyError extends Error {
   override readonly name = 'RedirectPortBusyError'
   readonly port: number

@@ -81,7 +81,7 @@ export class GmailMailSource implements MailSource {
     return createLocation(this.#client, displayName)
   }
 
-  send(message: OutgoingMessage, keepDraft?: (remoteDraft: string) => void): Promise<ProviderSendResult> {
+  send(message: OutgoingMessage, keepDraft?: (remoteDraft: string | null) => void): Promise<ProviderSendResult> {
     return send(this.#client, message, keepDraft)
   }
 

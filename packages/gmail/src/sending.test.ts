@@ -3,7 +3,7 @@ import type { OutgoingMessage } from '@tolvane/core/mail-source.ts'
 import { connectedSource } from '@tolvane/testkit/gmail/connected-source.ts'
 import type { Fault } from '@tolvane/testkit/gmail/fake-gmail.ts'
 import { headerOf } from '@tolvane/testkit/gmail/mime.ts'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { GmailError } from './gmail-error.ts'
 
 const message: OutgoingMessage = {
@@ -27,7 +27,7 @@ async function sendingDesk() {
     /** What the sender has kept, the latest last. */
     drafts,
     reply: { ...message, subject: 'Re: Offer – März', threadId: 'c1', inReplyTo: '<1@elsewhere.example>' },
-    send: (mail: OutgoingMessage) => source.send(mail, (draft) => drafts.push(draft)),
+    send: (mail: OutgoingMessage) => source.send(mail, (draft) => void (draft && drafts.push(draft))),
   }
 }
 
@@ -131,14 +131,17 @@ test('a new try sends the draft as the mail is now', async () => {
   expect(mailbox.outbox.draftIds).toEqual([])
 })
 
-test('a draft that the user deleted elsewhere tells nothing, and a new try makes another', async () => {
+test('a draft that the user deleted elsewhere tells nothing, and a new try makes another once Sent would show the mail', async () => {
   const { gmail, mailbox, source, drafts, reply, send } = await sendingDesk()
   gmail.fault = ({ path }) => (path === '/drafts/send' ? 'no answer' : null)
   await expect(send(reply)).rejects.toThrow('fetch failed')
   gmail.fault = () => null
   mailbox.remove(mailbox.in('drafts')[0].id)
   expect(await source.findSentAttempt('attempt-1', drafts[0])).toBeNull()
-  await send({ ...reply, remoteDraft: drafts[0] })
+  const retry = () => send({ ...reply, remoteDraft: drafts.at(-1) })
+  await expect(retry()).rejects.toThrow('it has probably left')
+  vi.setSystemTime(Date.now() + 60 * 60_000)
+  await retry().finally(() => vi.useRealTimers())
   expect(mailbox.deliveries).toHaveLength(1)
 })
 

@@ -1,4 +1,4 @@
-import { notSentFrom } from '@tolvane/core/mail-errors.ts'
+import { notSentFrom, probablyLeft } from '@tolvane/core/mail-errors.ts'
 import type { NotSentResult, OutgoingMessage, ProviderSendResult } from '@tolvane/core/mail-source.ts'
 import { threadIfThere } from './conversations.ts'
 import type { GmailClient } from './gmail-client.ts'
@@ -6,6 +6,9 @@ import { GmailError } from './gmail-error.ts'
 import type { GmailDraft, GmailMessage, GmailThread } from './gmail-records.ts'
 import { attemptMessageId, buildRawMessage } from './raw-message.ts'
 import { withSenderName } from './send-as.ts'
+
+/** Conversations can be behind. By then they show what has left, so a draft that is gone without a trace was deleted. */
+const LISTED_AFTER_MS = 5 * 60_000
 
 /**
  * A draft of ours in the mailbox. Gmail takes it away in the same step in which it sends the mail, so the mail can't go
@@ -18,18 +21,28 @@ interface RemoteDraft {
   readonly threadId: string
   /** The mail that the user had sent in this conversation before. What comes to it is ours. */
   readonly sentBefore: readonly string[]
+  /** When a new try first found it gone, and no mail in its place. */
+  readonly missedAt?: string
 }
 
 /** Makes a draft and sends it by its id. With the draft of an earlier try, that one is sent as the mail is now. */
 export async function send(
   client: GmailClient,
   message: OutgoingMessage,
-  keepDraft: (remoteDraft: string) => void = () => {},
+  keepDraft: (remoteDraft: string | null) => void = () => {},
 ): Promise<ProviderSendResult> {
-  const draft = await prepared(client, message, keepDraft).catch((error: unknown) => {
+  const earlier: RemoteDraft | null = message.remoteDraft === undefined ? null : JSON.parse(message.remoteDraft)
+  const draft = await prepared(client, message, earlier).catch((error: unknown) => {
     throw notSentFrom(error, error instanceof GmailError ? error.status : undefined)
   })
+  if (draft === 'missing') {
+    const isSameMail = earlier?.attemptId === message.attemptId
+    const missed = { ...earlier, missedAt: earlier?.missedAt ?? new Date().toISOString() }
+    keepDraft(isSameMail ? JSON.stringify(missed) : null)
+    throw probablyLeft('Gmail', isSameMail)
+  }
   if ('status' in draft) return draft
+  keepDraft(JSON.stringify(draft))
   try {
     const sent = await client.postSend<GmailMessage>('/drafts/send', { id: draft.draftId })
     if (!sent) throw new Error('Gmail did not answer with the sent message.')
@@ -39,7 +52,7 @@ export async function send(
     // Somebody else has sent the draft or deleted it, and to make a new one could be to send the mail twice.
     const sent = await sentFrom(client, draft)
     if (sent) return sent
-    throw new Error('The draft of this message is no longer in Gmail.', { cause: error })
+    throw probablyLeft('Gmail', true)
   }
 }
 
@@ -52,31 +65,42 @@ export async function findSentAttempt(
   if (remoteDraft === undefined) return findByMessageId(client, attemptId)
   const draft: RemoteDraft = JSON.parse(remoteDraft)
   const isThere = await client.getIfThere<GmailDraft>(draftPath(draft), { format: 'minimal' })
-  return isThere ? { status: 'not sent' } : sentFrom(client, draft)
+  if (isThere) return { status: 'not sent' }
+  // The draft of another mail, as it was before a change, tells of that one alone.
+  return draft.attemptId === attemptId ? sentFrom(client, draft) : null
 }
 
-/** The draft to send, or what came of the earlier try if that had sent the mail after all. */
+/** The draft to send, or what became of the earlier try if its draft is gone. */
 async function prepared(
   client: GmailClient,
   message: OutgoingMessage,
-  keepDraft: (remoteDraft: string) => void,
-): Promise<RemoteDraft | ProviderSendResult> {
+  earlier: RemoteDraft | null,
+): Promise<RemoteDraft | ProviderSendResult | 'missing'> {
   const mail = await buildRawMessage({ ...message, from: message.from && (await withSenderName(client, message.from)) })
-  const earlier: RemoteDraft | null = message.remoteDraft === undefined ? null : JSON.parse(message.remoteDraft)
   // Read before the draft is written, which at this moment could still be on its way out.
   const conversation = message.threadId === undefined ? undefined : await threadIfThere(client, message.threadId)
   let draft = earlier && (await rewritten(client, earlier, mail))
   if (earlier && !draft) {
-    const sent = await sentFrom(client, earlier)
-    if (sent) return { ...sent, earlierAttemptId: earlier.attemptId }
+    const fate = await fateOf(client, earlier)
+    if (fate !== 'deleted') return fate
   }
-  draft ??=
-    (await client.upload<GmailDraft>('POST', '/drafts', { message: { threadId: conversation?.id } }, mail)) ?? null
+  const body = { message: { threadId: conversation?.id } }
+  draft ??= (await client.upload<GmailDraft>('POST', '/drafts', body, mail)) ?? null
   if (!draft?.message?.threadId) throw new Error('Gmail did not answer with the draft.')
-  const { attemptId } = message
-  const made = { draftId: draft.id, attemptId, threadId: draft.message.threadId, sentBefore: sentIn(conversation) }
-  keepDraft(JSON.stringify(made))
-  return made
+  return {
+    draftId: draft.id,
+    attemptId: message.attemptId,
+    threadId: draft.message.threadId,
+    sentBefore: sentIn(conversation),
+  }
+}
+
+/** What became of a try whose draft is gone: it has left, the user has deleted it, or nobody can tell yet. */
+async function fateOf(client: GmailClient, earlier: RemoteDraft): Promise<ProviderSendResult | 'deleted' | 'missing'> {
+  const sent = await sentFrom(client, earlier)
+  if (sent) return { ...sent, earlierAttemptId: earlier.attemptId }
+  const missedMs = earlier.missedAt === undefined ? 0 : Date.now() - Date.parse(earlier.missedAt)
+  return missedMs < LISTED_AFTER_MS ? 'missing' : 'deleted'
 }
 
 /** Null when the draft is gone. */

@@ -1,4 +1,4 @@
-import { NotSentError, notSentFrom } from '@tolvane/core/mail-errors.ts'
+import { notSentFrom, probablyLeft } from '@tolvane/core/mail-errors.ts'
 import type { MailAddress, OutgoingAttachment, OutgoingMessage, ProviderSendResult } from '@tolvane/core/mail-source.ts'
 import { sentContentType } from '@tolvane/core/mail-source.ts'
 import { bodyStartTagEnd } from '@tolvane/core/text/html-body.ts'
@@ -26,8 +26,6 @@ const CHUNK_BYTES = 10 * 320 * 1024
 /** By then the copy of a mail that has left is under Sent Items. */
 const FILED_AFTER_MS = 60 * 60 * 1000
 
-const PROBABLY_LEFT = 'is no longer among the drafts in Outlook, so it has probably left.'
-
 /** A draft of ours in the mailbox. */
 interface RemoteDraft {
   readonly draftId: string
@@ -53,11 +51,8 @@ export async function send(
   const fate = earlier ? await beforeDelivery(fateOf(client, earlier)) : undefined
   if (typeof fate === 'object') return fate
   if (fate === 'missing') {
-    if (isSameMail) throw new Error(`This message ${PROBABLY_LEFT}`)
-    keepDraft(null)
-    throw new NotSentError(
-      `An earlier try of this message ${PROBABLY_LEFT} Send this one only if it should go out too.`,
-    )
+    if (!isSameMail) keepDraft(null)
+    throw probablyLeft('Outlook', isSameMail)
   }
 
   const waiting = fate === 'waiting' ? earlier : null

@@ -210,6 +210,7 @@ test('a mail that was sent stays sent when nobody can look into Sent, and its fi
 async function unresolvedSend(provider: (typeof PROVIDERS)[number] = 'google', isFiledLater = false) {
   const app = await composingApp(provider)
   if ('habits' in app.mailbox) app.mailbox.habits.filesSentMailLater = isFiledLater
+  else if (isFiledLater) app.mailbox.fallBehind()
   const draft = app.write()
   app.service.fault = ({ path }) => (path.endsWith('/send') ? 'answer lost' : null)
   app.pressSend(draft)
@@ -241,6 +242,28 @@ test.each(PROVIDERS.flatMap((provider) => [true, false].map((isChanged) => [prov
   },
 )
 
+test.each(PROVIDERS)('what was changed in doubt and never left %s is not taken for what had', async (provider) => {
+  const { app, unresolved } = await unresolvedSend(provider)
+  const { id, revision } = unresolved
+  const send = app.source.send
+  app.source.send = () => new Promise<never>(() => {}) // the application ends before there is a draft
+  app.pressSend(app.compose.save(id, revision, { bodyText: 'Eleven.' }))
+  await app.clock.advance(SEND_UNDO_MS)
+  app.compose.recoverInterrupted()
+  app.source.send = send
+  app.service.fault = () => null
+  expect((await app.sender.recheckComposeSend(id)).state).not.toBe('sent')
+
+  app.pressSend(unresolved)
+  expect(await outcome(app, unresolved)).toMatchObject({
+    state: 'editing',
+    lastError: expect.stringMatching(/^This message had already left/),
+  })
+  app.pressSend(unresolved)
+  expect((await outcome(app, unresolved)).state).toBe('sent')
+  expect(app.mailbox.deliveries).toHaveLength(2)
+})
+
 test.each([
   ['microsoft', 'Outlook'],
   ['google', 'Gmail'],
@@ -257,25 +280,29 @@ test.each([
   expect(app.mailbox.deliveries).toHaveLength(1)
 })
 
-test('however late a mail comes to Sent, and whatever becomes of each retry, it leaves Outlook once', async () => {
-  const { app, unresolved } = await unresolvedSend('microsoft', true)
-  const retried = async (fault: Fault | null) => {
-    app.service.fault = ({ path }) => (path.endsWith('/send') ? fault : null)
-    app.pressSend(unresolved)
-    return outcome(app, unresolved)
-  }
-  expect((await retried({ status: 504 })).state).toBe('send_unknown')
-  expect((await app.sender.recheckComposeSend(unresolved.id)).state).toBe('send_unknown')
-  expect(await retried(null)).toMatchObject({
-    state: 'send_unknown',
-    lastError: expect.stringMatching(
-      /^This message is no longer among the drafts in Outlook, so it has probably left\./,
-    ),
-  })
-  await app.aMinuteThere()
-  expect((await retried(null)).state).toBe('sent')
-  expect(app.mailbox.deliveries).toHaveLength(1)
-})
+test.each([
+  ['microsoft', 'Outlook'],
+  ['google', 'Gmail'],
+] as const)(
+  'however late a mail comes to Sent, and whatever becomes of each retry, it leaves %s once',
+  async (provider, name) => {
+    const { app, unresolved } = await unresolvedSend(provider, true)
+    const retried = async (fault: Fault | null) => {
+      app.service.fault = ({ path }) => (path.endsWith('/send') ? fault : null)
+      app.pressSend(unresolved)
+      return outcome(app, unresolved)
+    }
+    expect((await retried({ status: 504 })).state).toBe('send_unknown')
+    expect((await app.sender.recheckComposeSend(unresolved.id)).state).toBe('send_unknown')
+    const { state, lastError } = await retried(null)
+    expect(state).toBe('send_unknown')
+    expect(lastError).toContain(`This message is no longer among the drafts in ${name}, so it has probably left.`)
+    await app.aMinuteThere()
+    app.mailbox.catchUp()
+    expect((await retried(null)).state).toBe('sent')
+    expect(app.mailbox.deliveries).toHaveLength(1)
+  },
+)
 
 test('a mail in doubt of which no draft is known leaves Outlook once', async () => {
   const { app, unresolved } = await unresolvedSend('microsoft')
@@ -293,6 +320,24 @@ test('a look into Sent says nothing about a later attempt', async () => {
   const recheck = app.sender.recheckComposeSend(unresolved.id)
   const retried = app.pressSend(unresolved)
   found.resolve({ status: 'sent', remoteMessageId: 'first' })
+  expect(await recheck).toEqual(retried)
+})
+
+test('a look into Sent that takes long says nothing about a retry that has left meanwhile', async () => {
+  const app = await composingApp('google')
+  const draft = app.write()
+  const sent = async (fault: Fault) => {
+    app.service.fault = ({ path }) => (path.endsWith('/send') ? fault : null)
+    app.pressSend(draft)
+    return outcome(app, draft)
+  }
+  expect((await sent('no answer')).state).toBe('send_unknown')
+  const found = Promise.withResolvers<{ status: 'not sent' }>()
+  app.source.findSentAttempt = () => found.promise
+  const recheck = app.sender.recheckComposeSend(draft.id)
+  const retried = await sent('answer lost')
+  expect(app.mailbox.deliveries).toHaveLength(1)
+  found.resolve({ status: 'not sent' })
   expect(await recheck).toEqual(retried)
 })
 

@@ -87,7 +87,7 @@ export class ComposeSender {
 
   /** Asks the mailbox about a mail whose send may have failed. Unless that knows, the draft stays as it is. */
   async recheckComposeSend(draftId: string): Promise<ComposeDraft> {
-    const { accountId, state, sendAttemptId, providerMessageId } = this.#compose.mustById(draftId)
+    const { accountId, state, revision, sendAttemptId, providerMessageId } = this.#compose.mustById(draftId)
     if (state !== 'send_unknown' || !sendAttemptId) {
       throw new Error('Only an unresolved send attempt can be checked in Sent.')
     }
@@ -102,7 +102,7 @@ export class ComposeSender {
       case 'sent':
         return this.#compose.markSent(draftId, sendAttemptId, found.remoteMessageId)
       case 'not sent':
-        return this.#compose.markNotSent(draftId, sendAttemptId, 'The mailbox never sent it, so you can send it again.')
+        return this.#compose.markNotSent(draftId, revision, 'The mailbox never sent it, so you can send it again.')
       default:
         return this.#compose.mustById(draftId)
     }

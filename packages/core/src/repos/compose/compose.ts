@@ -284,13 +284,15 @@ export class ComposeRepo {
 
   /**
    * The provider's draft, from which this attempt sends the mail. Every later one has to take the same: it can leave only
-   * once, whatever became of this one. Null when the next is to be another mail.
+   * once, whatever became of this one. Null when the next is to be another mail: then no try is in doubt any more.
    */
   keepRemoteDraft(id: string, attemptId: string | null, remoteDraft: string | null): void {
     const keep = this.#db.prepare(`
-      UPDATE compose_draft SET provider_message_id = ? WHERE id = ? AND state = 'sending' AND send_attempt_id IS ?
+      UPDATE compose_draft
+         SET provider_message_id = @remoteDraft, last_error = iif(@remoteDraft IS NULL, NULL, last_error)
+       WHERE id = @id AND state = 'sending' AND send_attempt_id IS @attemptId
     `)
-    keep.run(remoteDraft, id, attemptId)
+    keep.run({ id, attemptId, remoteDraft })
   }
 
   /**
@@ -350,13 +352,13 @@ export class ComposeRepo {
     return this.mustById(id)
   }
 
-  /** The attempt that was in doubt has never left, so the user can go on with the draft. */
-  markNotSent(id: string, attemptId: string, message: string): ComposeDraft {
+  /** What was in doubt at that revision has never left, so the user can go on with the draft. A retry since then may have. */
+  markNotSent(id: string, revision: number, message: string): ComposeDraft {
     const settle = this.#db.prepare(`
       UPDATE compose_draft SET state = 'editing', last_error = ?, revision = revision + 1, updated_at = ?
-       WHERE id = ? AND state = 'send_unknown' AND send_attempt_id = ?
+       WHERE id = ? AND state = 'send_unknown' AND revision = ?
     `)
-    settle.run(message, new Date().toISOString(), id, attemptId)
+    settle.run(message, new Date().toISOString(), id, revision)
     return this.mustById(id)
   }
 
