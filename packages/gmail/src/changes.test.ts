@@ -315,6 +315,33 @@ test('a first sync that goes on after days brings the answers that were filed me
   expect(mirror.messages.has('answer')).toBe(true)
 })
 
+test('a first sync that Gmail forgets halfway still brings what was filed after mail in the Inbox', async () => {
+  const { gmail, mailbox, mirror, clock } = await syncedMailbox(1)
+  mailbox.add({ id: 'filed', conversationId: mailbox.in('inbox')[0]?.threadId, folder: 'archive' })
+  await days(clock, 3)
+  gmail.fault = ({ path }) => (path.startsWith('/messages/filed') ? 'no answer' : null)
+  await expect(mirror.sync(MAILBOX)).rejects.toThrow('fetch failed')
+  gmail.fault = () => null
+  gmail.expireCursors()
+  await mirror.sync(MAILBOX)
+  expect(mirror.messages.has('filed')).toBe(true)
+})
+
+test('what was filed after mail in the Inbox comes with a first sync, though much else was filed since', async () => {
+  const { mailbox, mirror, clock } = await syncedMailbox(0, { firstSyncLimit: 5 })
+  const conversations = ['hall', 'reports']
+  for (const conversationId of conversations) mailbox.add({ conversationId })
+  await days(clock, 1)
+  mailbox.add({ id: 'answer', conversationId: 'hall', folder: 'archive' })
+  await days(clock, 1)
+  for (let n = 0; n < 30; n++) mailbox.add({ id: `report ${n}`, conversationId: 'reports', folder: 'archive' })
+  await days(clock, 3)
+  await mirror.sync(MAILBOX)
+  expect(mirror.messages.has('answer')).toBe(true)
+  expect(mirror.messages.has('report 29')).toBe(true)
+  expect(mirror.messages.size).toBe(13)
+})
+
 test('old mail that is taken out of the Inbox is not read', async () => {
   const { gmail, mailbox, mirror, clock } = await syncedMailbox(0, { firstSyncLimit: 1 })
   const ids = [1, 2, 3].map(() => mailbox.add({ conversationId: 'hall' }))

@@ -26,6 +26,8 @@ const RENEWED_IN_A_PASS = 100
 const DAY_MS = 24 * 60 * 60 * 1000
 /** As far back as agents judge, and for the cursor of an older version, which doesn't tell since when it knows nothing. */
 const MONTH_MS = 30 * DAY_MS
+/** The latest tell whether a conversation is settled. Of reports with the same subject there can be a hundred. */
+const LATEST_OF_EACH = 10
 
 /**
  * What the history can't tell, since the mailbox is new to us or Gmail has forgotten it: the newest mail of the watched
@@ -80,17 +82,14 @@ export class Listing {
 
   async #listAll(place: Place): Promise<Page> {
     const snapshot: FolderSnapshot[] = []
-    const settling: string[] = []
-    const wasFullResync = place.toList === 'all anew'
     for (const folderId of this.#watched) {
-      const messages = await newestOf(this.#feed, { labelIds: folderId })
-      snapshot.push({ folderId, ids: idsOf(messages) })
-      if (folderId === 'INBOX' && !wasFullResync) settling.push(...(await this.#filedAfter(messages)))
+      snapshot.push({ folderId, ids: idsOf(await newestOf(this.#feed, { labelIds: folderId })) })
     }
     const { isMirrored = () => false } = this.#context
-    const listed = [...new Set([...snapshot.flatMap(({ ids }) => ids), ...settling])]
-    const waiting = listed.filter((id) => !isMirrored(id))
+    const listed = [...new Set(snapshot.flatMap(({ ids }) => ids))]
+    const waiting = [...listed, ...(await this.#filedAfterwards(snapshot))].filter((id) => !isMirrored(id))
     const toRenew = listed.filter(isMirrored)
+    const wasFullResync = place.toList === 'all anew'
     return {
       place: { ...place, waiting, toRenew, toList: 'filed mail' },
       wasFullResync,
@@ -102,18 +101,20 @@ export class Listing {
    * What filters have kept out of the Inbox though it follows on mail there, and may have settled it. Other mail that was
    * filed before we knew the mailbox is no news.
    */
-  async #filedAfter(inbox: readonly GmailMessage[]): Promise<string[]> {
-    const inboxIds = new Set(idsOf(inbox))
-    const threadIds = new Set(inbox.map(({ threadId }) => threadId))
+  async #filedAfterwards(snapshot: readonly FolderSnapshot[]): Promise<string[]> {
+    const inbox = new Set(snapshot.find(({ folderId }) => folderId === 'INBOX')?.ids)
+    if (inbox.size === 0) return []
+    const watched = new Set(snapshot.flatMap(({ ids }) => ids))
     const since = Math.floor((this.#feed.clock.now().getTime() - MONTH_MS) / 1000)
-    const query = { q: `after:${since} -in:drafts` }
-    const latestFirst = await newestOf(this.#feed, query, ({ threadId }) => threadIds.has(threadId))
-    const begun = new Set<string | undefined>()
-    const following = latestFirst.toReversed().filter(({ id, threadId }) => {
-      if (inboxIds.has(id)) begun.add(threadId)
-      return begun.has(threadId)
-    })
-    return idsOf(following)
+    const allOfMonth = { ...this.#feed, firstSyncLimit: Number.POSITIVE_INFINITY } // only the ids, 500 at a time
+    const latestFirst = await newestOf(allOfMonth, { q: `after:${since} -in:drafts` })
+    const filed = new Map<string, string[]>()
+    for (const { id, threadId = id } of latestFirst.toReversed()) {
+      const following = filed.get(threadId)
+      if (!following && inbox.has(id)) filed.set(threadId, [])
+      if (!watched.has(id)) following?.push(id)
+    }
+    return [...filed.values()].flatMap((ids) => ids.slice(-LATEST_OF_EACH))
   }
 
   /** What is missing of the mail outside the watched labels. By now all conversations that it can belong to are known. */

@@ -39,6 +39,27 @@ test('a first sync lists each folder whole, and a quiet one costs next to nothin
   expect(graph.requests).toHaveLength(2) // the folder, and what changed elsewhere
 })
 
+test.each(['nothing', 'receivedDateTime+ge', '?$select=id,parentFolderId', '/msgfolderroot', '/me/'])(
+  'the latest of what rules have filed after mail in the Inbox comes with a first sync, or after Outlook refused %s',
+  async (refused) => {
+    const { graph, mailbox, mirror, inbox } = await syncedMailbox(0)
+    const reports = mailbox.addFolder('Reports').id
+    for (let minute = 0; minute <= 40; minute++) {
+      const folder = minute === 0 ? 'inbox' : minute <= 30 ? reports : 'deleteditems'
+      const receivedAt = new Date(Date.UTC(2026, 1, 20, 9, minute)).toISOString()
+      mailbox.add({ id: String(minute), conversationId: 'reports', folder, receivedAt })
+    }
+    graph.fault = ({ path }) => (path.includes(refused) ? { status: 500 } : null)
+    const isOutage = refused === '/me/'
+    await mirror.sync(inbox).catch((error) => expect([isOutage, error.status]).toEqual([true, 500]))
+    expect(mirror.messages.has('0')).toBe(!isOutage)
+    graph.fault = () => null
+    if (refused !== 'nothing') await mirror.sync(inbox)
+    const latest = [0, 21, 22, 23, 24, 25, 26, 27, 28, 29, 30].map(String)
+    expect([...mirror.messages.keys()].toSorted()).toEqual(latest)
+  },
+)
+
 test('an empty folder still gets its cursor', async () => {
   const { mirror, inbox } = await syncedMailbox(0)
   expect(await mirror.sync(inbox)).toMatchObject([

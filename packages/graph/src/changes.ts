@@ -34,9 +34,8 @@ export async function* changes(
 ): AsyncGenerator<SyncPage> {
   if (scopes.length === 0) return
   const known =
-    latestKnown(scopes.flatMap(({ cursor }) => readCursor(cursor)?.known ?? [])) ?? (await latestChange(feed.client))
-  // First of all, so that a first sync that is cut off needs no note of it.
-  if (known && scopes.every(({ cursor }) => !cursor)) yield* filedAnswers(feed, scopes, context, known.until)
+    latestKnown(scopes.flatMap(({ cursor }) => readCursor(cursor)?.known ?? [])) ??
+    (yield* newStart(feed, scopes, context))
   const pass = new Pass(feed, scopes, context, known)
   const refused: { readonly scope: SyncScope; readonly refusal: Error }[] = []
   for (const scope of scopes) {
@@ -56,6 +55,27 @@ export async function* changes(
     }
   }
   yield* pass.elsewhere()
+}
+
+/**
+ * Gives from when on all changes are known. Until a folder's cursor holds that, each pass begins here again: a first sync may be
+ * cut off, or refused what rules have filed.
+ */
+async function* newStart(
+  feed: Feed,
+  scopes: readonly SyncScope[],
+  context: SyncContext,
+): AsyncGenerator<SyncPage, KnownChanges | undefined> {
+  const known = await latestChange(feed.client)
+  if (!known) return undefined
+  try {
+    yield* filedAnswers(feed, scopes, context, known.until)
+    return known
+  } catch (error) {
+    if (!isRefusal(error)) throw error
+    console.warn('[graph] could not read what was filed outside the watched folders:', error)
+    return undefined
+  }
 }
 
 /** One reading of all watched folders. */

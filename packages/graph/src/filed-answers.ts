@@ -8,6 +8,8 @@ import { receivedSince } from './recent-changes.ts'
 const PAGE_SIZE = 50
 /** As far back as agents judge. */
 const MONTH_MS = 30 * 24 * 60 * 60 * 1000
+/** The latest tell whether a conversation is settled. Of reports with the same subject there can be hundreds. */
+const LATEST_OF_EACH = 10
 
 /**
  * For a mailbox that is new to us: what rules have kept out of the watched folders though it follows on mail there. Without it
@@ -20,15 +22,21 @@ export async function* filedAnswers(
   until: string,
 ): AsyncGenerator<SyncPage> {
   const { isMirrored = () => false, sentFolderId } = context
-  const watched = new Set(scopes.map(({ scope }) => scope))
-  const recent = await receivedSince(client, new Date(Date.parse(until) - MONTH_MS))
+  const [{ scope, label }] = scopes
   const isKept = keptFolders.look()
+  const recent = await receivedSince(client, new Date(Date.parse(until) - MONTH_MS))
+  const following = filedAfterwards(recent, new Set(scopes.map((each) => each.scope)), sentFolderId)
   const ids: string[] = []
-  for (const { id, parentFolderId } of filedAfterwards(recent, watched, sentFolderId)) {
-    if (!isMirrored(id) && (await isKept(parentFolderId ?? ''))) ids.push(id)
+  for (const mails of following) {
+    const kept: string[] = []
+    for (const { id, parentFolderId } of mails) {
+      await isKept(scope) // while Outlook can't answer this, each mail would wait for it anew
+      // What lies in a single folder that it won't tell of is asked for again later.
+      if ((await reader.requests.answer(id, isKept(parentFolderId ?? ''))) !== false) kept.push(id)
+    }
+    ids.push(...kept.slice(-LATEST_OF_EACH).filter((id) => !isMirrored(id)))
   }
   const current = new CurrentMessages(client, reader, isKept, context)
-  const [{ scope, label }] = scopes
   for (let start = 0; start < ids.length; start += PAGE_SIZE) {
     const page = ids.slice(start, start + PAGE_SIZE)
     const messages = await mapBounded(page, 3, (id) => current.read(id))
@@ -43,16 +51,20 @@ export async function* filedAnswers(
   }
 }
 
-/** Those that lie in no watched folder, but whose conversation had mail from others there before. */
+/** By conversation, what lies in no watched folder, though there had been mail from others before. */
 function filedAfterwards(
   oldestFirst: readonly GraphMessage[],
   watched: ReadonlySet<string>,
   sentFolderId: string | undefined,
-): GraphMessage[] {
-  const begun = new Set<string>()
-  return oldestFirst.filter(({ conversationId, parentFolderId, isDraft }) => {
+): Iterable<GraphMessage[]> {
+  const filed = new Map<string, GraphMessage[]>()
+  for (const message of oldestFirst) {
+    const { id, conversationId, parentFolderId, isDraft } = message
+    const conversation = conversationId || id
+    const following = filed.get(conversation)
     const isWatched = watched.has(parentFolderId ?? '')
-    if (isWatched && parentFolderId !== sentFolderId) begun.add(conversationId ?? '')
-    return !isWatched && !isDraft && begun.has(conversationId ?? '')
-  })
+    if (isWatched && !following && parentFolderId !== sentFolderId) filed.set(conversation, [])
+    if (!isWatched && !isDraft) following?.push(message)
+  }
+  return filed.values()
 }

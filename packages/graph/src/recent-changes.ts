@@ -51,14 +51,14 @@ export async function changesSince(client: GraphClient, { until, marks }: KnownC
 }
 
 /** All mail of the mailbox that came since then, the oldest first. */
-export async function receivedSince(client: GraphClient, since: Date): Promise<readonly GraphMessage[]> {
+export function receivedSince(client: GraphClient, since: Date): Promise<readonly GraphMessage[]> {
   const query = {
     $top: '1000',
     $select: 'id,conversationId,parentFolderId,isDraft',
     $filter: `receivedDateTime ge ${since.toISOString().replace(/\.\d+/, '')}`,
     $orderby: 'receivedDateTime',
   }
-  return (await ifAnswerable(wholeList<GraphMessage>(client, messagesPath(query)))) ?? []
+  return wholeList(client, messagesPath(query))
 }
 
 function knownWith(latestFirst: readonly GraphMessage[]): KnownChanges | undefined {

@@ -334,8 +334,14 @@ test.each([
 ])(
   'a colleague’s mail from the address that the user writes from too stays theirs when it is copied to Sent %s',
   async (_, isLate) => {
-    const { sync, judged, authors, ...connected } = await usedMailbox('microsoft')
+    const { service, sync, judged, authors, ...connected } = await usedMailbox('microsoft')
     const mailbox = connected.mailbox as FakeMailbox // Outlook's
+    let isBusy = true
+    service.fault = ({ path }) => {
+      if (!isBusy || !path.includes('internetMessageHeaders')) return null
+      isBusy = false
+      return { status: 503 }
+    }
     const cc = ['Cara <cara@customer.example>']
     mailbox.add({ from: ALIAS, to: cc, folder: 'sentitems', receivedAt: '2026-02-20T09:00:00Z' })
     const question = mailbox.add({ subject: 'Hall 2', from: ALIAS, text: 'Is our margin 40%?', cc })

@@ -1,8 +1,9 @@
 import type { Db } from '@tolvane/core/db/store.ts'
 import type { SyncContext } from '@tolvane/core/mail-source.ts'
 import { MailMirror } from '@tolvane/core/repos/mail/mail-mirror.ts'
-import { AccountRepo, type AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
+import type { AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
 import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
+import { signInAddresses } from '@tolvane/core/repos/mailbox/own-addresses.ts'
 
 /** What a source has to know of the mailbox whose mail it reads. */
 export function syncContext(
@@ -10,13 +11,12 @@ export function syncContext(
   { id, email }: AccountRow,
   isMirrored?: (providerMessageId: string) => boolean,
 ): SyncContext {
-  const myAddresses = new Set(new AccountRepo(db).all().map((account) => account.email.toLowerCase()))
   const sentFolderId = new MailboxRepo(db).locationByRole(id, 'sentitems')?.remoteId
   const mirror = new MailMirror(db)
   return {
     accountId: id,
     mailbox: email,
-    myAddresses,
+    myAddresses: signInAddresses(db),
     sentFolderId,
     isMirrored,
     hasText: (messageId) => mirror.hasText(id, messageId),

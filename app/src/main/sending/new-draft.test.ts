@@ -78,6 +78,7 @@ test('whoever else writes from the address that the user mostly writes from is a
   receive(db, { threadId: 'other', from: ben, to: [me, sales] })
   receive(db, { threadId: 'web form', from: sales, replyTo: [cem], to: [sales] })
   receive(db, { threadId: 'question, copied to Sent', from: sales, isFromMe: true, to: [me], cc: [ana] })
+  receive(db, { threadId: 'to all who write from there', from: me, isFromMe: true, to: [sales] })
   const answered = (threadId: string) =>
     composeDraftInput(
       db,
@@ -86,6 +87,7 @@ test('whoever else writes from the address that the user mostly writes from is a
     ).to
   expect(answered('question')).toEqual([sales, ana])
   expect(answered('question, copied to Sent')).toEqual([sales])
+  expect(answered('to all who write from there')).toEqual([])
   expect(answered('other')).toEqual([ben])
   expect(answered('web form')).toEqual([cem])
 })

@@ -2,6 +2,7 @@ import type { Db } from '@tolvane/core/db/store.ts'
 import type { ComposeMode } from '@tolvane/core/mail-source.ts'
 import type { CreateComposeDraft } from '@tolvane/core/repos/compose/compose.ts'
 import { type ComposeAddress, parseComposeAddresses } from '@tolvane/core/repos/compose/compose-addresses.ts'
+import { signInAddresses } from '@tolvane/core/repos/mailbox/own-addresses.ts'
 import type { CreateComposeDraftRequest } from '#shared/views/compose.ts'
 import { type ComposeSourceRow, composeSource } from './compose-source.ts'
 
@@ -24,7 +25,7 @@ export function composeDraftInput(
     mode,
     ...(threadId && { threadId }),
     ...(source && { sourceMessageId: source.id }),
-    ...recipients(mode, source, account.ownAddresses),
+    ...recipients(mode, source, account.ownAddresses, signInAddresses(db)),
     subject: composeSubject(mode, source?.subject ?? ''),
   }
 }
@@ -33,11 +34,12 @@ function recipients(
   mode: ComposeMode,
   source: ComposeSourceRow | null,
   accountAddresses: ReadonlySet<string>,
+  signInNames: ReadonlySet<string>,
 ): { to: ComposeAddress[]; cc: ComposeAddress[] } {
   if (!source || mode === 'new' || mode === 'forward') return { to: [], cc: [] }
   const sentTo = parseComposeAddresses(source.to_json)
   const from = source.from_address?.toLowerCase() ?? ''
-  const isToUser = isWrittenToUser(from, sentTo, accountAddresses)
+  const isToUser = !signInNames.has(from) && isWrittenToUser(from, sentTo, accountAddresses)
   const ownAddresses = isToUser ? accountAddresses.difference(new Set([from])) : accountAddresses
   const followsUp = !isToUser && isFollowUp(source, ownAddresses)
   const sender = followsUp ? [] : replyAddresses(source)
@@ -51,7 +53,8 @@ function recipients(
 }
 
 /**
- * Whoever wrote it, perhaps from an address that the user writes from too, can only be answered there: it went to nobody else.
+ * Then its sender is answered, also where they write from an address that the user writes from too and their mail, since it was
+ * copied to Sent, passes for the user's own.
  */
 function isWrittenToUser(from: string, sentTo: readonly ComposeAddress[], ownAddresses: ReadonlySet<string>): boolean {
   const readers = sentTo.map(({ address = '' }) => address.toLowerCase())

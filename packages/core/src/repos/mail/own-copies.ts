@@ -1,7 +1,6 @@
 import type { Db } from '../../db/store.ts'
 import { parseComposeAddresses } from '../compose/compose-addresses.ts'
-import { AccountRepo } from '../mailbox/accounts.ts'
-import { ownAddresses } from '../mailbox/own-addresses.ts'
+import { ownAddresses, signInAddresses } from '../mailbox/own-addresses.ts'
 
 interface Recipients {
   readonly toJson: string
@@ -20,10 +19,10 @@ interface DisputedMail extends Recipients {
 }
 
 /**
- * Settles who wrote mail whose copies disagree: all that lies under Sent counts as the user's. What they write to a list
- * comes back like anybody's mail, perhaps from an address that is not known as theirs, and before the copy under Sent. But
- * other programs also file there what somebody has written to the user, and a source can't always tell. Returns the
- * messages that turn out to be the user's own, each with its thread.
+ * Settles who wrote mail whose copies disagree, because one of them lies under Sent, where all counts as the user's own. Either
+ * they have written it to a list, and it came back like anybody's mail, perhaps from an address that is not known as theirs.
+ * Then all copies are theirs. Or somebody has written it to the user, and another program has filed a copy under Sent, of which
+ * a source can't always tell. Then none is. Returns the messages that turn out to be the user's own, each with its thread.
  */
 export function recogniseOwn(db: Db, messageIds: readonly string[]): Map<string, string> {
   const recognised = new Map<string, string>()
@@ -60,14 +59,21 @@ function disputedMail(db: Db, messageIds: readonly string[]): DisputedMail[] {
   return disputed.all(JSON.stringify(messageIds))
 }
 
-/** It names the user as a reader, and the one to be answered neither signs in nor has lately written to others from here. */
+/** It went to the user, and not from an address of theirs. */
 function isFromOthers(db: Db, mail: DisputedMail, addresses: ReadonlySet<string>): boolean {
-  const { accountId, fromAddress, replyToJson } = mail
-  const author = (parseComposeAddresses(replyToJson)[0]?.address ?? fromAddress ?? '').toLowerCase()
+  const author = (parseComposeAddresses(mail.replyToJson)[0]?.address ?? mail.fromAddress ?? '').toLowerCase()
   const readers = addresses.difference(new Set([author])) // some send all their mail to themselves as well
-  const signsIn = new AccountRepo(db).all().some(({ email }) => email.toLowerCase() === author)
-  if (signsIn || !isTo(readers, mail)) return false
-  const written = db.prepare<unknown[], Recipients>(`
+  if (!isTo(readers, mail) || signInAddresses(db).has(author)) return false
+  // All that other programs have filed under Sent went to the user. What went to others alone, the user has written.
+  const sent = lastSentFrom(db, mail.accountId, author)
+  // But who mostly writes from there may copy all of it to the address that they sign in with.
+  const isUsual = addresses.has(author)
+  return sent.every((own) => isTo(readers, isUsual ? { ...own, ccJson: '[]' } : own))
+}
+
+/** Of the latest mail under Sent what is from that address. */
+function lastSentFrom(db: Db, accountId: string, address: string): Recipients[] {
+  const sent = db.prepare<unknown[], Recipients>(`
     SELECT toJson, ccJson
       FROM (SELECT from_address, to_json AS toJson, cc_json AS ccJson
               FROM message INDEXED BY speed_sent_mail
@@ -75,9 +81,7 @@ function isFromOthers(db: Db, mail: DisputedMail, addresses: ReadonlySet<string>
              ORDER BY received_at DESC LIMIT 100)
      WHERE lower(from_address) = ?
   `)
-  // Who mostly writes from there may copy all of it to the address that they sign in with.
-  const isUsual = addresses.has(author)
-  return written.all(accountId, author).every((own) => isTo(readers, isUsual ? { ...own, ccJson: '[]' } : own))
+  return sent.all(accountId, address)
 }
 
 function isTo(addresses: ReadonlySet<string>, { toJson, ccJson }: Recipients): boolean {
