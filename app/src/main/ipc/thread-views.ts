@@ -51,7 +51,7 @@ export function toTriageRow({ isFromMe: _, ...row }: QueueRow): TriageRow {
 const MOST_AT_ONCE = 4_000_000
 
 interface SentRow extends ThreadMessageRow {
-  /** The rest of the text, and all of its look, are left out. */
+  /** The rest of the text, all of its look, and what its attachments say are left out. */
   readonly isBeginning?: true
 }
 
@@ -59,12 +59,13 @@ interface SentRow extends ThreadMessageRow {
 export function rowsToSend(rows: readonly ThreadMessageRow[]): SentRow[] {
   let room = MOST_AT_ONCE
   const shortened = rows.toReversed().map((row, index): SentRow => {
-    room -= (row.body_text?.length ?? 0) + (row.body_rich_json?.length ?? 0)
+    for (const text of [row.body_text, row.body_rich_json, row.attachment_text]) room -= text?.length ?? 0
     if (room > 0 || index === 0) return row
     return {
       ...row,
       body_text: row.body_text && textStart(row.body_text, 5000),
       body_rich_json: null,
+      attachment_text: null,
       isBeginning: true,
     }
   })

@@ -200,15 +200,21 @@ test('of a message a window gets what it can draw', async () => {
 test('of a very long conversation the newest message is whole, and the earlier ones are had one by one', async () => {
   const { tolvane, services } = appWithMail()
   const accountId = services.accounts.primary()?.id
-  const bodyText = 'x'.repeat(1_500_000)
-  for (const id of ['a', 'b', 'c', 'd']) receive(services.db, { id, accountId, threadId: 'plan', bodyText })
+  const bodyText = 'x'.repeat(1_000_000)
+  const attachmentText = 'y'.repeat(500_000)
+  for (const id of ['a', 'b', 'c', 'd'])
+    receive(services.db, { id, accountId, threadId: 'plan', bodyText, attachmentText })
   const [, ...messages] = await tolvane.threadMessages('plan')
-  const lengths = messages.map((message) => [message.bodyText?.length, message.isBeginning])
+  const lengths = messages.map(({ bodyText, attachmentText, isBeginning }) => [
+    bodyText?.length,
+    attachmentText?.length,
+    isBeginning,
+  ])
   expect(lengths).toEqual([
-    [5000, true],
-    [5000, true],
-    [1_500_000, undefined],
-    [1_500_000, undefined],
+    [5000, undefined, true],
+    [5000, undefined, true],
+    [1_000_000, 500_000, undefined],
+    [1_000_000, 500_000, undefined],
   ])
   const whole = await tolvane.threadMessage('plan', messages[0]?.id ?? '')
   expect([whole?.bodyText === bodyText, whole?.isBeginning]).toEqual([true, undefined])

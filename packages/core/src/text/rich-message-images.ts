@@ -12,6 +12,13 @@ export interface InlineImage {
 export const MAX_IMAGE_BYTES = 2 * 1024 * 1024
 const MAX_MESSAGE_IMAGE_BYTES = 6 * 1024 * 1024
 
+/**
+ * In letters, counted each time that an image is shown: a mail can name one a thousand times, and no store holds such a body.
+ * Even the smallest takes as long to draw as a thousand letters.
+ */
+const MAX_SHOWN = 2 * MAX_MESSAGE_IMAGE_BYTES
+const LEAST_SHOWN = 1000
+
 /** The same for a Content-ID header (`<Logo@Example>`) and for the address in the HTML (`cid:logo@example`). */
 export function normaliseContentId(contentId: string): string {
   const bare = contentId.trim().replace(/^cid:/i, '').replace(/^</, '').replace(/>$/, '')
@@ -34,11 +41,15 @@ export function resolveRichMessageImages(
 ): RichMessageBody | undefined {
   if (!body) return undefined
   const sources = acceptedSources(images)
+  let shown = 0
   const resolved = (span: RichMessageSpan): RichMessageSpan[] => {
     if (span.kind !== 'image' || !span.contentId) return [span]
     const { contentId, ...image } = span
     const src = sources.get(normaliseContentId(contentId))
-    return src ? [{ ...image, src }] : wordsFor(span, span.href)
+    const letters = Math.max(src?.length ?? 0, LEAST_SHOWN)
+    if (!src || shown + letters > MAX_SHOWN) return wordsFor(span, span.href)
+    shown += letters
+    return [{ ...image, src }]
   }
   return { version: 1, blocks: withSpans(body.blocks, (spans) => spans.flatMap(resolved)) }
 }

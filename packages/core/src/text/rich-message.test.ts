@@ -350,6 +350,17 @@ test.each([
   expect(spans.flatMap((span) => (span.kind === 'image' ? span.alt : []))).toEqual(accepted)
 })
 
+test.each([
+  ['large', 2 ** 21, 4],
+  ['tiny', 8, 12_582],
+])('a %s image is shown so often at most', (_name, bytes, most) => {
+  const body = resolveRichMessageImages(richMessageBody('<p><img src="cid:a" alt="A">'.repeat(20_000)), [
+    png('a', bytes),
+  ])
+  expect(body?.blocks).toHaveLength(20_000)
+  expect(JSON.stringify(body).match(/data:/g)).toHaveLength(most)
+})
+
 const stored = (...blocks: unknown[]) => JSON.stringify({ version: 1, blocks })
 const quoted = (depth: number): unknown =>
   depth === 0 ? paragraph('x') : { kind: 'quote', blocks: [quoted(depth - 1)] }

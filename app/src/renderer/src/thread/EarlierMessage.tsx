@@ -1,4 +1,4 @@
-import { useDeferredValue } from 'react'
+import { type ReactNode, useDeferredValue } from 'react'
 import { messageBody } from '#shared/text/message-body.ts'
 import type { ThreadMessageView } from '#shared/views/mail.ts'
 import { formatWhen } from '../components/format-when.ts'
@@ -35,7 +35,7 @@ export function EarlierMessage({ message, threadId }: EarlierMessageProps) {
   return (
     <Disclosure className="earlier-message" isMine={isFromMe} summary={summary}>
       {message.isBeginning ? (
-        <WholeMessage beginning={message} threadId={threadId} />
+        <WholeMessage id={message.id} threadId={threadId} />
       ) : (
         <MessageContent message={message} />
       )}
@@ -43,18 +43,22 @@ export function EarlierMessage({ message, threadId }: EarlierMessageProps) {
   )
 }
 
-function WholeMessage({ beginning, threadId }: { readonly beginning: ThreadMessageView; readonly threadId: string }) {
-  const message = useLoaded(beginning.id, () => window.tolvane.threadMessage(threadId, beginning.id))
+function WholeMessage({ id, threadId }: { readonly id: string; readonly threadId: string }) {
+  const message = useLoaded(id, () => window.tolvane.threadMessage(threadId, id))
   const whole = useDeferredValue(message.value) // the window goes on while it is drawn
-  if (message.state === 'failed') {
-    return (
-      <p className="earlier-message__failure" role="alert">
-        Could not read the message: {message.message}
-      </p>
-    )
-  }
+  if (message.state === 'failed') return <Failure>Could not read the message: {message.message}</Failure>
   if (whole === undefined) return <Reading />
-  return <MessageContent message={whole ?? beginning} />
+  if (whole === null)
+    return <Failure>The message isn’t stored any more. It may have been deleted in the mailbox.</Failure>
+  return <MessageContent message={whole} />
+}
+
+function Failure({ children }: { readonly children: ReactNode }) {
+  return (
+    <p className="earlier-message__failure" role="alert">
+      {children}
+    </p>
+  )
 }
 
 /** From the beginning of the text: there may be a hundred long messages. */

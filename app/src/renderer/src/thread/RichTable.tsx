@@ -62,6 +62,7 @@ function slices(slices: readonly TableSlice[], widths: readonly string[]) {
 
 /** As a browser divides the room: each column gets what its longest word needs, and of the rest what its lines could use. */
 function widthsOf(columns: readonly TableColumn[]): string[] {
+  if (columns.length === 1) return ['100cqi']
   const needed = sumOf(columns, ({ longestWord }) => longestWord + 1)
   const wished = sumOf(columns, ({ longestWord, longestLine }) => longestLine - longestWord)
   const rest = `max(0px, 100cqi - ${needed}ch - ${columns.length} * var(--cell-edges))`

@@ -28,12 +28,16 @@ test('the newest message is open, the earlier ones open one by one', async () =>
 })
 
 test('an earlier message of which only the beginning came is read when it is opened', async () => {
-  const fake = show(message('m1', { isBeginning: true }), message('m2'))
+  const fake = show(message('m1', { isBeginning: true }), message('m2', { isBeginning: true }), message('m3'))
   const reads = fake.hold('threadMessage')
   fireEvent.click(await screen.findByText('The text of m1'))
   await expect.poll(() => reads[0]?.args).toEqual(['t1', 'm1'])
   reads[0]?.answer(message('m1', { bodyText: 'All that m1 says' }))
   await screen.findByText('All that m1 says')
+  fireEvent.click(screen.getByText('The text of m2'))
+  await expect.poll(() => reads[1]?.args).toEqual(['t1', 'm2'])
+  reads[1]?.answer(null)
+  await screen.findByText(/^The message isn’t stored any more/)
 })
 
 test('a single message has no conversation around it', async () => {

@@ -62,7 +62,7 @@ test.each(Object.keys(LONG))('is there as a whole, and only what is near is laid
   await page.keyboard.press('Escape')
 })
 
-/** What stands first in the rows that are in view, and where their columns begin. */
+/** What stands first in the rows that are in view, where their columns begin, and how high the first is. */
 function rowsInView() {
   return scroller().evaluate((element) => {
     const view = element.getBoundingClientRect()
@@ -75,6 +75,7 @@ function rowsInView() {
     return {
       numbers: rows.map((row) => row.children[row.children.length - 3].textContent),
       edges: [...new Set(edges.map(String))],
+      top: rows[0]?.getBoundingClientRect().top,
     }
   })
 }
@@ -85,11 +86,27 @@ test('a long table has its columns, its end and its place as a short one has', a
   expect(edges).toHaveLength(1)
   await page.keyboard.press('End')
   await expect.poll(async () => (await rowsInView()).numbers.at(-1)).toBe('2999')
-  await scroller().evaluate((element) => element.scrollTo(0, element.scrollHeight / 2))
+  await page.evaluate(`(async () => {
+    for (const slice of [...document.querySelectorAll('.passage')].slice(0, 20)) {
+      slice.scrollIntoView()
+      await new Promise(requestAnimationFrame)
+    }
+  })()`)
   await expect.poll(async () => (await rowsInView()).edges).toEqual(edges)
-  const left = await rowsInView()
+  const { top = 0, ...left } = await rowsInView()
   await page.keyboard.press('j')
   await page.getByRole('heading', { name: 'Stock list' }).waitFor({ state: 'detached' })
   await page.keyboard.press('k')
-  await expect.poll(rowsInView).toEqual(left)
+  await expect.poll(rowsInView).toEqual({ ...left, top: expect.closeTo(top, 0) })
+  await page.evaluate("getSelection().selectAllChildren(document.querySelector('.rich-table'))")
+  await page.keyboard.press('Control+c')
+  await expect.poll(copiedRows).toBe(stockList.length)
 })
+
+/** How many a spreadsheet would get. */
+async function copiedRows(): Promise<number> {
+  await page.context().grantPermissions(['clipboard-read'], { origin: new URL(page.url()).origin })
+  const copied = await page.evaluate<string>(`navigator.clipboard.read()
+    .then(([item]) => item.getType('text/html')).then((html) => html.text()).catch(() => '')`)
+  return copied.split('<tr').length - 1
+}

@@ -31,3 +31,12 @@ test('a cell reaches from slice to slice, and each column has room for what stan
     start += rows.length
   }
 })
+
+test('a picture has room in its column, and so have the words in place of one that is missing', () => {
+  const picture = { kind: 'image', alt: 'Oak table', src: 'data:image/png;base64,AA==' } as const
+  const cells = [picture, { ...picture, src: undefined }].map((span) => ({ header: false, spans: [span] }))
+  expect(slicedTable(Array(900).fill({ cells }))?.columns).toEqual([
+    { longestWord: 20, longestLine: 20 },
+    { longestWord: 5, longestLine: 9 },
+  ])
+})

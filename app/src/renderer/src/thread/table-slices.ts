@@ -54,8 +54,11 @@ const NARROW: TableColumn = { longestWord: 1, longestLine: 1 }
 /** A longer word is broken. */
 const MOST_LETTERS = 30
 
+/** As wide as a thumbnail. A larger picture is drawn as small. */
+const PICTURE = 'x'.repeat(20)
+
 function withRoomFor({ spans }: RichMessageCellView, { longestWord, longestLine } = NARROW): TableColumn {
-  const text = spans.map((span) => (span.kind === 'image' ? '' : span.text)).join('')
+  const text = spans.map((span) => (span.kind !== 'image' ? span.text : span.src ? PICTURE : span.alt)).join('')
   const longest = (border: RegExp) => text.split(border).reduce((most, part) => Math.max(most, part.length), 0)
   return {
     longestWord: Math.max(longestWord, Math.min(longest(/\s/), MOST_LETTERS)),

@@ -14,8 +14,8 @@ export function usePassageHeights(content: RefObject<HTMLElement | null>, messag
     const heights = knownHeights.get(messageId) ?? guessedHeights(passages)
     for (const [place, { style }] of passages.entries()) style.containIntrinsicBlockSize = `auto ${heights[place]}px`
     return () => {
-      const last = passages.map(({ offsetHeight }) => offsetHeight)
-      knownHeights.set(messageId, last)
+      const exact = passages.map((passage) => passage.getBoundingClientRect().height) // rounded, hundreds would add up to lines
+      knownHeights.set(messageId, exact)
     }
   }, [content, messageId])
 }

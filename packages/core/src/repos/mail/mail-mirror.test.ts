@@ -285,8 +285,15 @@ test('of an endless subject or name the beginning is kept', () => {
   expect(lines.pluck().all()).toEqual(Array(3).fill('x'.repeat(999)))
 })
 
+test('an endless address is none', () => {
+  const from = { name: 'Ana', address: `ana@bank.example${'.x'.repeat(1000)}` }
+  mirror.upsertMessages([sighted('r1', 'c1', { from })])
+  expect(db.prepare('SELECT from_name, from_address FROM message').raw().get()).toEqual(['Ana', null])
+})
+
 test.each([
   ['accents', `e${'\u0301'.repeat(90)}!`, `e${'\u0301'.repeat(10)}!`],
+  ['vowels that are half an accent', `ข${'\u0e33'.repeat(90)}!`, `ข${'\u0e33'.repeat(10)}!`],
   ['skin tones', `👋${'🏽'.repeat(90)}!`, `👋${'🏽'.repeat(10)}!`],
 ])('a letter keeps ten %s', (_name, written, kept) => {
   const spans = [{ kind: 'text' as const, text: written }]

@@ -221,8 +221,9 @@ function withShortLines(message: MessageInput): MessageInput {
   }
 }
 
+/** No server takes mail for so long an address. Its beginning could be somebody else's. */
 function withShortName({ name, address }: MailAddress): MailAddress {
-  return { name: name && shortLine(name), address }
+  return { name: name && shortLine(name), address: address && address.length > LONGEST_LINE ? undefined : address }
 }
 
 function shortLine(text: string): string {
