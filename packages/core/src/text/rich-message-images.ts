@@ -1,3 +1,4 @@
+import { imageSize } from 'image-size'
 import { allSpans, withSpans } from './rich-message-blocks.ts'
 import type { RichMessageBody, RichMessageImage, RichMessageSpan } from './rich-message-types.ts'
 
@@ -11,6 +12,8 @@ export interface InlineImage {
 /** A larger one isn't shown, and a source needn't fetch it. */
 export const MAX_IMAGE_BYTES = 2 * 1024 * 1024
 const MAX_MESSAGE_IMAGE_BYTES = 6 * 1024 * 1024
+/** Each takes four bytes of the window's memory, however small the file is. Two large photographs fit in. */
+const MAX_MESSAGE_PIXELS = 100_000_000
 
 /**
  * In letters, counted each time that an image is shown: a mail can name one a thousand times, and no store holds such a body.
@@ -65,13 +68,15 @@ export function wordsFor({ alt, href }: RichMessageImage, otherwise = ''): RichM
 function acceptedSources(images: readonly InlineImage[]): Map<string, string> {
   const sources = new Map<string, string>()
   let total = 0
+  let pixels = 0
   for (const { contentId, mimeType, data } of images) {
     const id = normaliseContentId(contentId)
     const type = mimeType.toLowerCase().split(';')[0].trim()
     if (id === '' || sources.has(id)) continue
     if (data.length > MAX_IMAGE_BYTES || total + data.length > MAX_MESSAGE_IMAGE_BYTES) continue
-    if (!matchesImageBytes(type, data)) continue
+    if (!matchesImageBytes(type, data) || pixels + pixelsOf(data) > MAX_MESSAGE_PIXELS) continue
     total += data.length
+    pixels += pixelsOf(data)
     sources.set(id, `data:${type};base64,${Buffer.from(data).toString('base64')}`)
   }
   return sources
@@ -91,5 +96,15 @@ function matchesImageBytes(type: string, data: Uint8Array): boolean {
       return ascii(0, 4) === 'RIFF' && ascii(8, 12) === 'WEBP'
     default:
       return false
+  }
+}
+
+/** Of a damaged image nothing is drawn. */
+function pixelsOf(data: Uint8Array): number {
+  try {
+    const { width, height } = imageSize(data)
+    return width * height
+  } catch {
+    return 0
   }
 }

@@ -303,6 +303,16 @@ const png = (contentId: string, length = PNG.length, mimeType = 'image/png') => 
 }
 const MEGABYTE = 1024 * 1024
 
+function pngOf(contentId: string, width: number, height: number) {
+  const image = png(contentId, 33)
+  const header = Buffer.from(image.data.buffer)
+  header.writeUInt32BE(13, 8)
+  header.write('IHDR', 12)
+  header.writeUInt32BE(width, 16)
+  header.writeUInt32BE(height, 20)
+  return image
+}
+
 test('puts the images that came with the mail into the body', () => {
   const body = richMessageBody(
     '<p><img src="cid:a" alt="A"><img src="cid:b" alt="B"></p><ul><li><img src="cid:c"></li></ul><blockquote><img src="cid:A"></blockquote>',
@@ -337,6 +347,11 @@ test.each([
   ['bytes of another type', [png('a', 8, 'image/jpeg')], []],
   ['no bytes', [{ contentId: 'a', mimeType: 'image/png', data: new Uint8Array() }], []],
   ['one byte too many', [png('a', 2 * MEGABYTE + 1), png('b', 2 * MEGABYTE)], ['b']],
+  [
+    'small files with more pixels than the window has memory for',
+    [pngOf('a', 8000, 8000), pngOf('b', 16_000, 16_000), pngOf('c', 8000, 8000), pngOf('d', 6000, 6000)],
+    ['a', 'd'],
+  ],
   ['more than fits into one mail', ['a', 'b', 'c', 'd'].map((id) => png(id, 2 * MEGABYTE)), ['a', 'b', 'c']],
   [
     'a large one, but not the small one after it',
