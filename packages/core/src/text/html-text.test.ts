@@ -31,8 +31,8 @@ test.each([
   ],
   [
     'what was struck out, and raised figures',
-    'Now <s> <b>900</b> EUR<br></s><span style="text-decoration:line-through">800</span> 750<sup>50</sup>, 20 m<sup>2</sup>, 1<sup>st</sup><del> </del> <s>19<sup>99</sup></s> 39<span style="vertical-align:super">99</span>',
-    'Now ~~*900* EUR~~\n~~800~~ 750⁵⁰, 20 m², 1st ~~19⁹⁹~~ 39⁹⁹',
+    'Now <s> <b>900</b> EUR<br></s><span style="text-decoration:line-through">800</span> 750<sup>50</sup>, 20 m<sup>2</sup>, 1<sup>st</sup><del> </del> <s>19<sup>99</sup></s> 39<span style="vertical-align:super">99</span><p style="vertical-align:super">20</p>',
+    'Now ~~*900* EUR~~\n~~800~~ 750⁵⁰, 20 m², 1st ~~19⁹⁹~~ 39⁹⁹\n\n20',
   ],
   [
     'what was struck out in a link',
@@ -47,8 +47,9 @@ test.each([
   [
     'the sender’s own words, indented',
     'Yes, if:<blockquote style="margin:0 0 0 40px;border:none;padding:0px"><div>500 a day</div></blockquote>' +
-      "<blockquote style='border:none;border-left:solid #CCC 1.0pt'>600?</blockquote>",
-    'Yes, if:\n\n500 a day\n\n> 600?',
+      "<blockquote style='border:none;border-left:solid #CCC 1.0pt'>600?</blockquote>" +
+      '<blockquote type="cite" style="margin: 0px 0px 0px 40px; border: none; padding: 0px;">700?</blockquote>',
+    'Yes, if:\n\n500 a day\n\n> 600?\n\n> 700?',
   ],
   [
     'a link',

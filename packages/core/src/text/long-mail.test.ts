@@ -23,6 +23,7 @@ test('so are 135,000 elements, and a stock list of 26,000 rows has fewer', () =>
   const read = paragraphs('<p>x'.repeat(160_000))
   expect([read.at(-2), read.at(-1), read.length]).toEqual(['x', END_IS_MISSING, 135_001])
   expect(paragraphs(`<div>${'x</p>'.repeat(160_000)}`).length).toBe(135_001)
+  expect(htmlToText(`<div>${'x</br>'.repeat(160_000)}`).split('x\n').length).toBe(135_001)
   const rows = Array.from(
     { length: 26_000 },
     (_, row) => `<tr><td>${row}</td><td>Kettle</td><td>39.90</td><td>12</td></tr>`,

@@ -5,8 +5,8 @@ export const READ_LENGTH = 2 * 1024 * 1024
 
 /** An element takes as long to read as hundreds of letters. Even a bare table of figures hardly has so many. */
 const READ_ELEMENTS = 135_000
-/** The end of a paragraph that never began makes one, too. */
-const ELEMENT = /<(?:[a-z]|\/p)/gi
+/** The end of a paragraph or a line break that never began makes one, too. */
+const ELEMENT = /<(?:[a-z]|\/(?:p|br))/gi
 
 /** Pictures that the sender wrote into the markup. Nothing reads them, and one alone may be longer than a book. */
 const WRITTEN_PICTURE = /(["'])\s*data:image\/[^"']*|([=(])data:image\/[^\s"')>]*/gi

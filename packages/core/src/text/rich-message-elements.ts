@@ -49,17 +49,13 @@ export function strikesOut(element: HtmlElement): boolean {
   return ['s', 'strike', 'del'].includes(element.tagName) || STRUCK.test(attribute(element, 'style'))
 }
 
-const RAISED = /vertical-align\s*:\s*super/i
-
-export function raises(element: HtmlElement): boolean {
-  return element.tagName === 'sup' || RAISED.test(attribute(element, 'style'))
-}
-
-/** What browsers write when somebody indents their own words. */
-const INDENTED = /margin\s*:(?:\s*(?:0|0px|40px)){4}\s*;\s*border\s*:\s*none/i
+/** What browsers write when somebody indents their own words. The quotes of mail programs look or are named otherwise. */
+const INDENTED = /^\s*margin:(?:\s*(?:0|0px|40px)){4};\s*border:\s*none;\s*padding:\s*0(?:px)?;?\s*$/i
 
 export function isQuote(element: HtmlElement): boolean {
-  return element.tagName === 'blockquote' && !INDENTED.test(attribute(element, 'style'))
+  if (element.tagName !== 'blockquote') return false
+  const isNamed = element.attrs.some(({ name, value }) => name !== 'style' && value !== '')
+  return isNamed || !INDENTED.test(attribute(element, 'style'))
 }
 
 const WHITE_SPACE = /white-space\s*:\s*(pre|normal|nowrap)/i

@@ -3,15 +3,7 @@ import { isBlank } from './legible-text.ts'
 import { ListCounter } from './list-numbers.ts'
 import { addressBehind } from './mail-link.ts'
 import { raisedText } from './raised-text.ts'
-import {
-  attribute,
-  BLOCKS,
-  imageOf,
-  keepsLinesInside,
-  raises,
-  strikesOut,
-  webAddress,
-} from './rich-message-elements.ts'
+import { attribute, BLOCKS, imageOf, keepsLinesInside, strikesOut, webAddress } from './rich-message-elements.ts'
 import { HARD_BREAK } from './rich-message-spans.ts'
 import type { RichMessageSpan } from './rich-message-types.ts'
 
@@ -165,6 +157,13 @@ const OWN_LINE = /display\s*:\s*block|float\s*:\s*right/i
 
 export function hasOwnLine(element: HtmlElement): boolean {
   return ON_OWN_LINES.has(element.tagName) || OWN_LINE.test(attribute(element, 'style'))
+}
+
+const RAISED = /vertical-align\s*:\s*super/i
+
+/** The style of a cell or a paragraph raises nothing in it. */
+function raises(element: HtmlElement): boolean {
+  return element.tagName === 'sup' || (RAISED.test(attribute(element, 'style')) && !hasOwnLine(element))
 }
 
 /** Google Docs puts a `<b>` around all that is copied out of it. */

@@ -77,10 +77,20 @@ test('a search gives the newest match of each thread, with the words around it',
   expect(snippet.split(' ').length).toBeLessThanOrEqual(14)
 })
 
+test.each([
+  ['art', 'The art of it.'],
+  ['munchen in', 'München, in May.'],
+  ['ärzte', 'ÄRZTE gesucht.'],
+  ['the invoice', 'Invoice 12'],
+])('a search for %j shows %j, however far down it stands', (text, words) => {
+  receive(db, { threadId: 't', bodyText: `${'In the smart part, so to say. '.repeat(2000)}${words}` })
+  expect(mail.search(text)[0].snippet).toContain(words)
+})
+
 test('a search is quick where a mail says the word on every line, and shows the first', () => {
   receive(db, { threadId: 't', bodyText: `${'and so on '.repeat(2000)}${'Kettle 12\n'.repeat(80_000)}` })
   let snippet = ''
-  expect(threadMs(() => (snippet = mail.search('kettle 12')[0].snippet))).toBeLessThan(5000)
+  expect(threadMs(() => (snippet = mail.search('kettle 12 '.repeat(100))[0].snippet))).toBeLessThan(5000)
   expect(snippet).toMatch(/^…Kettle 12/)
 })
 

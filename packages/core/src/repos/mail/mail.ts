@@ -4,7 +4,7 @@ import { unscanned } from '../agents/scans.ts'
 import { type DraftKind, type LiveDraftState, NEWEST_LIVE_DRAFT, STALE_DRAFT } from '../compose/draft-item.ts'
 import { IN_CONNECTED_MAILBOX } from '../mailbox/accounts.ts'
 import { FoundMessages } from './found-messages.ts'
-import { beginningOfWord, searchedWords } from './fts-query.ts'
+import { beginningOfWord, searchedWords, textAround } from './fts-query.ts'
 import type { MailRoute } from './mail-route.ts'
 
 export const REVIEW_HORIZON_DAYS = 30
@@ -328,13 +328,12 @@ export class MailRepo {
       CREATE VIRTUAL TABLE IF NOT EXISTS temp.shown USING fts5 (subject, body, sender, tokenize = 'unicode61');
       DELETE FROM shown;
     `)
-    const fill = this.#db.prepare(`
-      INSERT INTO shown (rowid, subject, body, sender)
-      SELECT rowid, subject, substr(body, max(1, instr(lower(body), lower(?)) - 100), 5000), sender
-        FROM message_fts WHERE rowid IN (SELECT value FROM json_each(?))
-    `)
     const words = searchedWords(text)
-    fill.run(words[0], JSON.stringify(rowids))
+    const body = this.#db.prepare<[number], string | null>('SELECT body FROM message_fts WHERE rowid = ?').pluck()
+    const fill = this.#db.prepare(`
+      INSERT INTO shown (rowid, subject, body, sender) SELECT rowid, subject, ?, sender FROM message_fts WHERE rowid = ?
+    `)
+    for (const rowid of rowids) fill.run(textAround(words, body.get(rowid) ?? ''), rowid)
     const snippets = this.#db.prepare<[string], [number, string]>(`
       SELECT rowid, snippet(shown, -1, '', '', '…', 14) FROM shown WHERE shown MATCH ?
     `)
