@@ -2,27 +2,22 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { setImmediate as turnOfOthers } from 'node:timers/promises'
 import type { Db } from '@tolvane/core/db/store.ts'
-import { type CompletionRequest, NO_USAGE, type ProviderAdapter } from '@tolvane/providers/provider.ts'
 import { FakeDesktop } from '@tolvane/testkit/fake-desktop.ts'
 import { fakeOutside } from '@tolvane/testkit/fake-outside.ts'
-import { madeUpAnswer, type Schema } from '@tolvane/testkit/models/made-up-answer.ts'
-import { threadMs } from '@tolvane/testkit/thread-time.ts'
 import { drainQueue } from '../app/src/main/agents/drain-queue.ts'
 import { pendingAgentIds } from '../app/src/main/agents/failure-history.ts'
 import { type AgentName, QUEUE_AGENTS } from '../app/src/main/agents/queue-agents.ts'
 import { boot, type Services } from '../app/src/main/boot.ts'
 import type { Figure, Group } from './figures.ts'
+import { InstantModel } from './instant-model.ts'
+import { Turns } from './turns.ts'
 
 const MESSAGES = 100_000
 const BACKLOG = 1000
 /** The Chaser has no backlog: it follows up on tasks. */
 const AGENTS = ['reviewer', 'sorter', 'tasker', 'drafter'] as const
 const FILLING = path.join(import.meta.dirname, 'fill-long-profile.ts')
-const TASK = { title: 'Send it', owner: 'Ben', due_at: null, needs_decision: false, confidence: 0.9, evidence: '' }
-/** Of every mail, so that all that an agent can write is written. */
-const KNOWN = { branch: 'Harbour', confidence: 0.9, tasks: [TASK, TASK], should_draft: true, body: 'Here it is.' }
 
 export default {
   title: `A backlog of ${BACKLOG} threads for the agents, with a model that answers at once`,
@@ -58,60 +53,17 @@ function forgetJudgements(db: Db): void {
 async function drained({ db, runner }: Services, name: AgentName, model: InstantModel): Promise<Figure[]> {
   const { passSize } = QUEUE_AGENTS[name]
   const { calls, thoughtMs } = model
-  const steps = new Steps()
+  const turns = new Turns()
   const { reviewed } = await drainQueue({
     next: () => pendingAgentIds(db, name, passSize),
     pass: (ids) => runner.run(name, ids, { trigger: 'startup' }),
     maxPasses: Math.ceil(BACKLOG / passSize),
   })
-  steps.end()
-  const ownMs = steps.totalMs - (model.thoughtMs - thoughtMs)
+  turns.end()
+  const ownMs = turns.totalMs - (model.thoughtMs - thoughtMs)
   return [
     { name: `${name}: calls for ${reviewed}`, value: model.calls - calls, unit: 'calls' },
     { name: `${name}: our own time for each`, value: ownMs / reviewed, unit: 'ms', limit: 5 },
-    { name: `${name}: blocks`, value: steps.longestMs, unit: 'ms', limit: 50 },
+    { name: `${name}: blocks`, value: turns.longestMs, unit: 'ms', limit: 50 },
   ]
-}
-
-/** What the thread does between two turns of others, in its own processor time: the machine may have other work. */
-class Steps {
-  totalMs = 0
-  longestMs = 0
-  #before = process.threadCpuUsage()
-  #next = setImmediate(() => this.#measure())
-
-  end(): void {
-    clearImmediate(this.#next)
-  }
-
-  #measure(): void {
-    const { user, system } = process.threadCpuUsage(this.#before)
-    this.#before = process.threadCpuUsage()
-    this.totalMs += (user + system) / 1000
-    this.longestMs = Math.max(this.longestMs, (user + system) / 1000)
-    this.#next = setImmediate(() => this.#measure())
-  }
-}
-
-class InstantModel implements ProviderAdapter {
-  readonly id = 'codex-cli'
-  readonly kind = 'cli'
-  readonly model = 'instant'
-  calls = 0
-  thoughtMs = 0
-
-  async available() {
-    return { available: true }
-  }
-
-  async complete({ schema, messages }: CompletionRequest) {
-    let value: unknown
-    this.thoughtMs += threadMs(() => {
-      const prompt = messages.map(({ content }) => content).join('\n')
-      value = madeUpAnswer(schema as Schema, prompt, [{ about: '', answers: KNOWN }])
-    })
-    this.calls++
-    await turnOfOthers()
-    return { value, text: '', usage: NO_USAGE, costCents: null, provider: this.id, model: this.model, durationMs: 0 }
-  }
 }

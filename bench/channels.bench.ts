@@ -3,7 +3,6 @@ import { once } from 'node:events'
 import { mkdirSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { monitorEventLoopDelay } from 'node:perf_hooks'
 import { setTimeout } from 'node:timers/promises'
 import { Worker } from 'node:worker_threads'
 import { systemClock } from '@tolvane/core/clock.ts'
@@ -16,6 +15,7 @@ import type { TolvaneCalls } from '../app/src/shared/bridge.ts'
 import { CHANNEL } from '../app/src/shared/channels.ts'
 import type { Figure, Group } from './figures.ts'
 import type { GraphMailbox } from './graph-mailbox.ts'
+import { Turns } from './turns.ts'
 
 const MESSAGES = 100_000
 /** That wait at the provider for the first pass. */
@@ -26,7 +26,7 @@ const FILLING = path.join(import.meta.dirname, 'fill-long-profile.ts')
 interface Cost {
   /** A channel, or what else was done. */
   readonly name: string
-  /** The longest that the main thread answered nobody. */
+  /** The longest that the main thread answered nobody, in its own processor time. */
   readonly blockMs: number
   readonly answerMs: number
 }
@@ -74,17 +74,15 @@ function figures(costs: readonly Cost[]): Figure[] {
 async function everydayCosts(desktop: FakeDesktop): Promise<Cost[]> {
   const [window] = desktop.windows.all()
   const costs: Cost[] = []
-  const delay = monitorEventLoopDelay({ resolution: 1 })
-  delay.enable()
 
   async function measured<Result>(name: string, work: () => Promise<Result>): Promise<Result> {
-    delay.reset()
-    await setTimeout(5) // the first tick after a reset counts for nothing
+    const turns = new Turns()
     const startedAt = performance.now()
     const result = await work()
     const answerMs = performance.now() - startedAt
     await setTimeout(5)
-    costs.push({ name, blockMs: delay.max / 1e6, answerMs })
+    turns.end()
+    costs.push({ name, blockMs: turns.longestMs, answerMs })
     return result
   }
   async function answer<Name extends keyof TolvaneCalls>(name: Name, ...args: Parameters<TolvaneCalls[Name]>) {

@@ -1,7 +1,8 @@
 /** Each `*.bench.ts` beside this file gives one group by default. `run.ts` finds them. */
 export interface Group {
   readonly title: string
-  measure(): Promise<readonly Figure[]>
+  /** `messages`: how many the store has, for a group that measures any number of them. */
+  measure(messages: number): Promise<readonly Figure[]>
 }
 
 export interface Figure {

@@ -1,17 +1,21 @@
 import { readdir } from 'node:fs/promises'
 import path from 'node:path'
+import { parseArgs } from 'node:util'
 import type { Figure, Group } from './figures.ts'
 
 process.env.CODEX_HOME = '/nobody' // else the agents would put made-up mail to the Codex that is signed in here
 
 // `npm run bench -- start` measures only the groups with "start" in their file's name. The last line is JSON.
-const wanted = process.argv.slice(2)
+const { positionals: wanted, values } = parseArgs({
+  allowPositionals: true,
+  options: { messages: { type: 'string', default: '100000' } }, // `npm run bench -- years --messages=700000`
+})
 const files = (await readdir(import.meta.dirname)).filter((file) => file.endsWith('.bench.ts')).sort()
 const results: Record<string, readonly Figure[]> = {}
 for (const file of files.filter((name) => wanted.length === 0 || wanted.some((word) => name.includes(word)))) {
   const { default: group }: { default: Group } = await import(path.join(import.meta.dirname, file))
   console.log(`\n${group.title}`)
-  const figures = await group.measure()
+  const figures = await group.measure(Number(values.messages))
   for (const figure of figures) console.log(row(figure))
   results[group.title] = figures
 }

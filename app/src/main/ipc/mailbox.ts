@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import { inSteps } from '@tolvane/core/in-steps.ts'
 import type { AccountRepo, AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
 import type { MailboxQuery, MailboxRepo, MailLocation } from '@tolvane/core/repos/mailbox/mailbox.ts'
 import type { MailboxCalls } from '#shared/bridge.ts'
@@ -25,8 +26,8 @@ export function mailboxHandlers(services: Services): Handlers<MailboxCalls> {
   return {
     mailboxCapabilities: () => capabilities(session, accounts),
     mailLocations: () => mailbox.locations(primaryAccount(accounts).id).map(toLocationView),
-    mailboxPage: (query) => mailbox.browse(primaryAccount(accounts).id, asMailboxQuery(query)),
-    mailboxCount: (query) => mailbox.count(primaryAccount(accounts).id, asMailboxQuery(query)),
+    mailboxPage: (query) => inSteps(mailbox.browsing(primaryAccount(accounts).id, asMailboxQuery(query))),
+    mailboxCount: (query) => inSteps(mailbox.counting(primaryAccount(accounts).id, asMailboxQuery(query))),
     hydrateMailboxPage: (query, isNewVisit) =>
       pages.hydrate(primaryAccount(accounts), asProviderQuery(query, mailbox), isNewVisit === true),
     preflightMailbox: (query) => pages.count(primaryAccount(accounts), asProviderQuery(query, mailbox)),

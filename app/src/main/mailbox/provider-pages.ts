@@ -1,4 +1,5 @@
 import type { Db } from '@tolvane/core/db/store.ts'
+import { inSteps } from '@tolvane/core/in-steps.ts'
 import type { MailSource } from '@tolvane/core/mail-source.ts'
 import { reviewHorizon } from '@tolvane/core/repos/mail/mail.ts'
 import { AccountRepo, type AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
@@ -87,7 +88,7 @@ export class ProviderPages {
       }
       isComplete = page.complete
     }
-    return this.#mailbox.count(account.id, query)
+    return inSteps(this.#mailbox.counting(account.id, query))
   }
 
   /** Null when no page can be had now, or the user has connected another mailbox meanwhile: its mail is not this one's. */

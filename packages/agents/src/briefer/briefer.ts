@@ -139,7 +139,7 @@ export class Briefer {
 
   #tiles(now: Date, note?: DecisionsNote): BriefTile[] {
     // The tile leads to the composer's drafts. Among them are the user's own, and those on threads that are done.
-    const drafts = { live: this.#compose.counts().live, approved: this.#drafts.counts().approved }
+    const drafts = { live: this.#compose.counts().live, approved: this.#drafts.approvedCount() }
     return briefTiles(this.#triage, drafts, now, note)
   }
 

@@ -39,18 +39,23 @@ const SPEED_INDEXES = [
     ON message_cache_state (message_id)
     WHERE memberships_complete = 1`,
 
-  // Each current classification asks its thread whether it is in front of the user, and a thread's own row is wide.
-  `CREATE INDEX speed_thread_in_triage
-    ON thread (id, hidden_at, status, snoozed_until, last_message_at, message_count)`,
-
   `CREATE INDEX speed_message_deleted
     ON message (id)
     WHERE deleted_at IS NOT NULL`,
 
-  // Triage, the Board and the agents' queues pick from the current classifications, whatever their number.
-  `CREATE INDEX speed_classification_current
-    ON classification (category, held, thread_id, urgency_score, deadline_at, safety, id, action_id, superseded_by)
-    WHERE superseded_by IS NULL`,
+  // What Triage counts.
+  `CREATE INDEX speed_triage_queues
+    ON speed_triage (attention, category, is_shown, snoozed_until)`,
+
+  // The order in which the agents take up what asks for something.
+  `CREATE INDEX speed_triage_work
+    ON speed_triage (safety DESC, urgency_score DESC, last_message_at DESC, thread_rowid DESC, id, category, account_id)
+    WHERE attention = 1`,
+
+  // The order in which Triage lists what needs nothing, which most threads don't.
+  `CREATE INDEX speed_triage_handled
+    ON speed_triage (urgency_score DESC, last_message_at DESC, classification_id, category, snoozed_until)
+    WHERE attention = 2 AND is_shown = 1`,
 
   // Undoing a classification looks for the one that it replaced.
   `CREATE INDEX speed_classification_superseded
@@ -84,19 +89,28 @@ const SPEED_INDEXES = [
   `CREATE INDEX speed_thread_sizes
     ON thread (tracked, hidden_at, message_count)`,
 
+  // Each list of mail asks of its threads whether they bear one of these marks, and most don't.
+  `CREATE INDEX speed_thread_hidden
+    ON thread (id)
+    WHERE hidden_at IS NOT NULL`,
+  `CREATE INDEX speed_thread_marked_unread
+    ON thread (id)
+    WHERE marked_unread_at IS NOT NULL`,
+  `CREATE INDEX speed_thread_untracked
+    ON thread (id)
+    WHERE tracked = 0`,
+
   // The names under which threads are filed. The Sorter asks for them with each thread.
-  `CREATE INDEX speed_thread_branches
+  `CREATE INDEX speed_thread_branch
     ON thread (branch)
     WHERE branch IS NOT NULL AND hidden_at IS NULL`,
-  `CREATE INDEX speed_thread_vendors
+  `CREATE INDEX speed_thread_vendor
     ON thread (vendor)
     WHERE vendor IS NOT NULL AND hidden_at IS NULL`,
 
   // Most drafts were sent or discarded long ago. All are counted again and again, and their rows hold their texts.
   `CREATE INDEX speed_compose_counts
     ON compose_draft (state, origin, revised, mode)`,
-  `CREATE INDEX speed_draft_counts
-    ON draft (thread_id, state, kind)`,
 
   // Most threads have no draft that waits for the user, and many lists ask each thread for it.
   `CREATE INDEX speed_draft_live

@@ -94,13 +94,16 @@ test('the schema has every table, index and trigger that it should have', () => 
   const count = (type: string, names: string) =>
     db
       .prepare(
-        `SELECT count(*) FROM sqlite_master WHERE type = ? AND name GLOB ? AND name NOT GLOB '*_fts_*' AND name NOT GLOB 'sqlite_*'`,
+        `SELECT count(*) FROM sqlite_master
+          WHERE type = ? AND name GLOB ? AND name NOT GLOB '*_fts_*' AND name NOT GLOB 'sqlite_*' AND name NOT GLOB 'speed_*'`,
       )
       .pluck()
       .get(type, names)
   expect(count('table', '*')).toBe(37)
   expect(count('index', 'idx_*')).toBe(46)
-  expect(db.prepare(`SELECT count(*) FROM sqlite_master WHERE type = 'trigger'`).pluck().get()).toBe(6)
+  expect(
+    db.prepare(`SELECT count(*) FROM sqlite_master WHERE type = 'trigger' AND name NOT GLOB 'speed_*'`).pluck().get(),
+  ).toBe(6)
 })
 
 test('an account takes all its mail with it, and a search finds only mail that is there', () => {

@@ -2,6 +2,7 @@ import Database from 'better-sqlite3-multiple-ciphers'
 import type { Migration } from './migrations/migration.ts'
 import { MIGRATIONS } from './migrations.ts'
 import { updateSpeedIndexes } from './speed-indexes.ts'
+import { updateTriageTable } from './triage-table.ts'
 
 /** The open store. Whoever opened it closes it; the journal and the repositories only share it. */
 export type Db = Database.Database
@@ -32,6 +33,7 @@ export function openStore({ file, key, onMigrate }: StoreOptions): Db {
     db.pragma('secure_delete = OFF') // all is encrypted, and to overwrite what goes takes as long as to write it
     db.pragma('wal_autocheckpoint = 2000') // a page of mail fills 1,000, and then tidies up after itself
     migrate(db, onMigrate)
+    updateTriageTable(db)
     updateSpeedIndexes(db)
     return db
   } catch (error) {

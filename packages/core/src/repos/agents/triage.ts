@@ -60,16 +60,11 @@ const IN_FRONT_OF_THE_USER = `
   thread.message_count > 0 AND thread.hidden_at IS NULL AND thread.status <> 'completed'
   AND (thread.snoozed_until IS NULL OR thread.snoozed_until <= @today)`
 
-/** The current classifications of the threads that are in front of the user. */
-const IN_TRIAGE = `
-    FROM classification JOIN thread ON thread.id = classification.thread_id
-   WHERE classification.superseded_by IS NULL AND ${IN_FRONT_OF_THE_USER}`
-
-/** Needs nothing of the user, unless the agent was not sure. */
-const HANDLED = `category IN ('fyi', 'untracked')`
+/** The same of the judgements that the store keeps in `speed_triage`. */
+const IN_TRIAGE = 'is_shown = 1 AND (snoozed_until IS NULL OR snoozed_until <= @today)'
 
 /** Held threads, then work by its deadline, then work without one, then what is handled. */
-const BY_ATTENTION = `attention, due NULLS LAST, urgency DESC, latest DESC, classificationId`
+const BY_ATTENTION = 'attention, due NULLS LAST, urgency DESC, latest DESC, classificationId'
 
 /** What the agents think of each thread, what the user makes of it, and what the user thinks of the agents. */
 export class TriageRepo {
@@ -238,15 +233,27 @@ export class TriageRepo {
   /** What needs the user most comes first. With a category, without the threads that are only guessed to be in it. */
   queue(filter: { category?: TriageCategory; today?: string; limit?: number } = {}): QueueRow[] {
     const { category, today = localDay(new Date()), limit = 100 } = filter
-    // The order is found among narrow rows. Only those that are shown get their texts and senders.
+    const wanted = `${IN_TRIAGE} ${category ? 'AND category = @category AND attention IN (1, 2)' : ''}`
+    // The order is found among narrow rows, and of what is handled, which is nearly all, in an index that has it. Only the
+    // rows that are shown get their texts and senders.
     const queue = this.#db.prepare<unknown[], QueueRow>(`
       WITH shown AS (
-        SELECT classification.id AS classificationId,
-               CASE WHEN held THEN 0 WHEN ${HANDLED} THEN 2 ELSE 1 END AS attention,
-               CASE WHEN NOT held AND NOT ${HANDLED} THEN ${DEADLINE_END_SQL} END AS due,
-               classification.urgency_score AS urgency,
-               thread.last_message_at AS latest
-        ${IN_TRIAGE} ${category ? 'AND category = @category AND held = 0' : ''}
+        SELECT * FROM (
+          SELECT classification_id AS classificationId, attention, iif(attention = 1, ${DEADLINE_END_SQL}, NULL) AS due,
+                 urgency_score AS urgency, last_message_at AS latest
+            FROM speed_triage
+           WHERE attention < 2 AND ${wanted}
+           ORDER BY ${BY_ATTENTION}
+           LIMIT @limit
+        )
+        UNION ALL
+        SELECT * FROM (
+          SELECT classification_id, attention, NULL, urgency_score, last_message_at
+            FROM speed_triage INDEXED BY speed_triage_handled
+           WHERE attention = 2 AND ${wanted}
+           ORDER BY urgency_score DESC, last_message_at DESC, classification_id
+           LIMIT @limit
+        )
          ORDER BY ${BY_ATTENTION}
          LIMIT @limit
       )
@@ -270,17 +277,18 @@ export class TriageRepo {
   }
 
   counts(today = localDay(new Date())): TriageCounts {
-    const counts = this.#db.prepare<unknown[], TriageCounts>(`
-      SELECT count(*) FILTER (WHERE category = 'needs_decision' AND NOT held) AS needs_decision,
-             count(*) FILTER (WHERE category = 'needs_reply' AND NOT held) AS needs_reply,
-             count(*) FILTER (WHERE category = 'waiting' AND NOT held) AS waiting,
-             count(*) FILTER (WHERE category = 'fyi' AND NOT held) AS fyi,
-             count(*) FILTER (WHERE category = 'untracked' AND NOT held) AS untracked,
-             count(*) FILTER (WHERE held) AS held,
-             count(*) AS "all"
-      ${IN_TRIAGE}
+    const counts = this.#db.prepare<unknown[], { category: TriageCategory; isHeld: number; threads: number }>(`
+      SELECT category, attention = 0 AS isHeld, count(*) AS threads
+        FROM speed_triage
+       WHERE ${IN_TRIAGE}
+       GROUP BY attention, category
     `)
-    return counts.get({ today }) as TriageCounts // an aggregate always has its one row
+    const total = { needs_decision: 0, needs_reply: 0, waiting: 0, fyi: 0, untracked: 0, held: 0, all: 0 }
+    for (const { category, isHeld, threads } of counts.all({ today })) {
+      total[isHeld ? 'held' : category] += threads
+      total.all += threads
+    }
+    return total
   }
 
   /** How many of the current judgements were made since then, wherever their threads are now. */
@@ -295,8 +303,9 @@ export class TriageRepo {
   details(category: TriageCategory, quietSince: string, today = localDay(new Date())): TriageDetails {
     const details = this.#db.prepare<unknown[], TriageDetails>(`
       SELECT count(${DEADLINE_END_SQL}) AS withDeadline,
-             count(*) FILTER (WHERE thread.last_message_at < @quietSince) AS quiet
-      ${IN_TRIAGE} AND category = @category AND NOT held
+             count(*) FILTER (WHERE last_message_at < @quietSince) AS quiet
+        FROM speed_triage
+       WHERE attention IN (1, 2) AND category = @category AND ${IN_TRIAGE}
     `)
     return details.get({ category, quietSince, today }) as TriageDetails // an aggregate always has its one row
   }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { Db } from '../../db/store.ts'
+import { countThreadsWithWork, threadsWithWork } from '../agents/agent-work.ts'
 import { ScanRepo, unscanned } from '../agents/scans.ts'
-import { IN_CONNECTED_MAILBOX } from '../mailbox/accounts.ts'
 import type { ComposeAddress } from './compose-addresses.ts'
 import {
   type DraftItem,
@@ -40,14 +40,10 @@ export interface DraftCounts {
 /** The thread is still on the user's screens. A snoozed one is: an approved reply on it waits like any other. */
 const ON_A_LIVE_THREAD = `thread.hidden_at IS NULL AND thread.status <> 'completed'`
 
-/** The threads that want an answer and have neither been read by the Drafter nor been answered by it. */
+/** The thread wants an answer, and has neither been read by the Drafter nor been answered by it. */
 const WAITING_FOR_THE_DRAFTER = `
-  FROM classification JOIN thread ON thread.id = classification.thread_id
- WHERE classification.superseded_by IS NULL AND classification.held = 0
-   AND classification.category IN ('needs_decision', 'needs_reply')
-   AND thread.status <> 'completed' AND ${IN_CONNECTED_MAILBOX}
-   AND ${unscanned('drafter', 'thread')}
-   AND NOT EXISTS (SELECT 1 FROM draft WHERE draft.thread_id = thread.id AND draft.kind = 'reply' AND ${LIVE_DRAFT})`
+  category IN ('needs_decision', 'needs_reply') AND ${unscanned('drafter', 'thread')}
+  AND NOT EXISTS (SELECT 1 FROM draft WHERE draft.thread_id = thread.id AND draft.kind = 'reply' AND ${LIVE_DRAFT})`
 
 const UNDO_REFUSED: Record<SendProgress, string> = {
   sent: "This draft was already sent, so it can't be undone.",
@@ -167,10 +163,19 @@ export class DraftRepo {
              count(*) FILTER (WHERE ${LIVE_DRAFT}) AS live,
              count(*) FILTER (WHERE ${LIVE_DRAFT} AND draft.kind = 'reply') AS replies,
              count(*) FILTER (WHERE ${LIVE_DRAFT} AND draft.kind = 'nudge') AS nudges
-        FROM draft CROSS JOIN thread ON thread.id = draft.thread_id
+        FROM draft JOIN thread ON thread.id = draft.thread_id
        WHERE ${ON_A_LIVE_THREAD}
     `)
     return counts.get() as DraftCounts // an aggregate always has its one row
+  }
+
+  /** As `counts` has it, without a look at all that was ever discarded. */
+  approvedCount(): number {
+    const count = this.#db.prepare<[], number>(`
+      SELECT count(*) FROM draft JOIN thread ON thread.id = draft.thread_id
+       WHERE draft.state = 'approved' AND ${ON_A_LIVE_THREAD}
+    `)
+    return count.pluck().get() ?? 0
   }
 
   /** Records that the user agrees. Returns null when there is nothing to agree with. */
@@ -258,19 +263,13 @@ export class DraftRepo {
     return true
   }
 
-  /** The Drafter's queue: safety first, then the most urgent, then the latest mail. */
+  /** The Drafter's queue. */
   pendingThreads(limit = 25): { id: string; subject: string | null }[] {
-    const pending = this.#db.prepare<[number], { id: string; subject: string | null }>(`
-      SELECT thread.id, thread.subject
-      ${WAITING_FOR_THE_DRAFTER}
-       ORDER BY classification.safety DESC, classification.urgency_score DESC, thread.last_message_at DESC, thread.rowid DESC
-       LIMIT ?
-    `)
-    return pending.all(limit)
+    return threadsWithWork(this.#db, WAITING_FOR_THE_DRAFTER, limit)
   }
 
   pendingCount(): number {
-    return this.#db.prepare<[], number>(`SELECT count(*) ${WAITING_FOR_THE_DRAFTER}`).pluck().get() ?? 0
+    return countThreadsWithWork(this.#db, WAITING_FOR_THE_DRAFTER)
   }
 
   /** The user has thrown away the reply to what the thread says now. */

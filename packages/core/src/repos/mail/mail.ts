@@ -255,7 +255,7 @@ export class MailRepo {
     const counts = (label: 'branch' | 'vendor') =>
       this.#db
         .prepare<[], RouteCount>(`
-          SELECT ${label} AS name, count(*) AS threads FROM thread
+          SELECT ${label} AS name, count(*) AS threads FROM thread INDEXED BY speed_thread_${label}
            WHERE ${label} IS NOT NULL AND hidden_at IS NULL
            GROUP BY ${label}
            ORDER BY threads DESC, name

@@ -2,8 +2,8 @@ import type { ComposeMode } from '../../mail-source.ts'
 import type { ThreadStatus } from '../agents/classification.ts'
 import type { ComposeState } from '../compose/compose-draft.ts'
 import { LIVE_COMPOSE_DRAFT } from '../compose/compose-draft.ts'
-import type { FoundAmount } from '../mail/found-messages.ts'
 import { parseMailRoute } from '../mail/mail-route.ts'
+import { ALL_THREADS } from './thread-ranges.ts'
 
 export type MailSort =
   | 'date_desc'
@@ -84,17 +84,37 @@ const SORTS: Readonly<Record<MailSort, string>> = {
   no_attachments_first: 'hasAttachments ASC',
 }
 
-const THREADS_FOUND = 'SELECT thread_id FROM found CROSS JOIN message ON message.rowid = found.message'
+/** Few threads bear one of these marks, and each has an index of those that do. */
+const HIDDEN = marked('hidden', 'hidden_at IS NOT NULL')
+const MARKED_UNREAD = marked('marked_unread', 'marked_unread_at IS NOT NULL')
+const UNTRACKED = marked('untracked', 'tracked = 0')
 
-const MARKED_UNREAD = 'SELECT id FROM thread WHERE marked_unread_at IS NOT NULL'
+function marked(index: string, condition: string): string {
+  return `SELECT id FROM thread INDEXED BY speed_thread_${index} WHERE ${condition} AND id > @after AND id <= @until`
+}
+
+/** The threads to which a list is narrowed down, so that they are looked up one by one. */
+const FEW = {
+  found: 'SELECT thread_id FROM found CROSS JOIN message ON message.rowid = found.message',
+  'in the place': `
+    SELECT thread_id FROM message_location AS held CROSS JOIN message ON message.id = held.message_id
+     WHERE held.location_id = @locationId`,
+  untracked: UNTRACKED,
+  named: 'SELECT value FROM json_each(@threadIds)',
+} as const
 
 /** Mail in one of these is not archived. Mail that lies nowhere is. */
 const IN_USE = `
   SELECT id FROM mail_location
    WHERE lower(system_role) IN ('inbox', 'sentitems', 'drafts', 'junkemail', 'deleteditems')`
 
-/** What the query's search has found, or null when it has none. See `FoundMessages`. */
-type Found = FoundAmount | null
+/** How the threads of a list are found. */
+export interface Reach {
+  /** Only the messages in the table `found` match. See `FoundMessages`. */
+  readonly isSearch: boolean
+  /** Null: any thread can match. */
+  readonly few: keyof typeof FEW | null
+}
 
 /** The row that has the maximum, as is all of `message` beside it. Among equal times it is the one stored last. */
 const LATEST = 'message.rowid AS latest, max(message.received_at || (1000000000000 + message.rowid))'
@@ -107,13 +127,13 @@ const HAS_ATTACHMENTS = '(count(*) FILTER (WHERE message.has_attachments = 1) > 
  * One page of conversations. The threads on it are found by as little of each as their order needs, and only they get the
  * rest of what is shown. By date they are found without looking at the others.
  */
-export function conversationsSql(query: MailboxQuery, found: Found, fromEnd = false): string {
-  const page = isByDate(query, found) ? threadsByDate(query, found, fromEnd) : threadsInOrder(query, found)
+export function conversationsSql(query: MailboxQuery, reach: Reach, fromEnd = false): string {
+  const page = isByDate(query, reach) ? threadsByDate(query, reach, fromEnd) : threadsInOrder(query, reach)
   return `
     WITH conversations AS (
       SELECT ${LATEST}, count(*) AS messageCount, ${UNREAD} AS unread, ${HAS_ATTACHMENTS} AS hasAttachments
         FROM message INDEXED BY speed_message_list
-       WHERE ${matches(query, found, 'message')} AND message.thread_id IN (${page})
+       WHERE ${matches(query, reach, 'message')} AND message.thread_id IN (${page})
        GROUP BY message.thread_id
     )
     SELECT thread.id AS threadId, message.id AS latestMessageId,
@@ -144,31 +164,34 @@ function sortOf({ sort }: MailboxQuery): MailSort {
 }
 
 /** Whether a page is found by going through the messages from one end of the list. */
-export function isByDate(query: MailboxQuery, found: Found): boolean {
-  return found !== 'few' && ['date_desc', 'date_asc'].includes(sortOf(query))
+export function isByDate(query: MailboxQuery, reach: Reach): boolean {
+  return reach.few === null && ['date_desc', 'date_asc'].includes(sortOf(query))
 }
 
-export function conversationCountSql(query: MailboxQuery, found: Found): string {
-  return `SELECT count(*) FROM (${matchingThreads(query, found)})`
+/** Whether all mail has to be gone through for the following. Others needn't wait for that: it can be done range by range. */
+export function isOfAllMail({ route }: MailboxQuery, reach: Reach): boolean {
+  return reach.few === null && labelOf(route) === null
+}
+
+export function conversationCountSql(query: MailboxQuery, reach: Reach): string {
+  return `SELECT count(*) FROM (${matchingThreads(query, reach)})`
 }
 
 /** All that match, the newest mail first. */
-export function threadIdsSql(query: MailboxQuery, found: Found): string {
-  return `${matchingThreads(query, found)} ORDER BY max(message.received_at) DESC, message.thread_id`
+export function threadIdsSql(query: MailboxQuery, reach: Reach): string {
+  return `${matchingThreads(query, reach)} ORDER BY max(message.received_at) DESC, message.thread_id`
 }
 
-function matchingThreads(query: MailboxQuery, found: Found): string {
-  return `
-    SELECT message.thread_id
-      FROM message INDEXED BY speed_message_list
-     WHERE ${matches(query, found, 'message')} AND ${isInQueue(query, 'message')}
-     GROUP BY message.thread_id
-    HAVING ${isShown('message')}`
+function matchingThreads(query: MailboxQuery, reach: Reach): string {
+  return `SELECT message.thread_id ${threadsOf(query, reach)}`
 }
+
+export type QueryValues = ReturnType<typeof queryValues>
 
 /** The values of all these queries. */
 export function queryValues(accountId: string, { locationId, route, offset = 0, limit }: MailboxQuery) {
   return {
+    ...ALL_THREADS,
     accountId,
     locationId,
     routeName: parseMailRoute(route)?.name ?? '',
@@ -178,44 +201,49 @@ export function queryValues(accountId: string, { locationId, route, offset = 0, 
 }
 
 /** Looks at all threads, and so at no more of each than the one narrow index holds. */
-function threadsInOrder(query: MailboxQuery, found: Found): string {
+export function threadsInOrder(query: MailboxQuery, reach: Reach): string {
   return `
     SELECT thread_id
       FROM (
         SELECT message.thread_id, ${LATEST}, ${UNREAD} AS unread, ${HAS_ATTACHMENTS} AS hasAttachments
-          FROM message INDEXED BY speed_message_list
-         WHERE ${matches(query, found, 'message')} AND ${isInQueue(query, 'message')}
-         GROUP BY message.thread_id
-        HAVING ${isShown('message')}
+        ${threadsOf(query, reach)}
          ORDER BY ${orderOf(query)}
          LIMIT @limit OFFSET @offset
       )`
 }
 
+function threadsOf(query: MailboxQuery, reach: Reach): string {
+  return `
+      FROM message INDEXED BY speed_message_list
+     WHERE message.thread_id > @after AND message.thread_id <= @until
+       AND ${matches(query, reach, 'message')} AND ${isPicked(query, reach, 'message')}
+     GROUP BY message.thread_id
+    HAVING ${isShown(query, 'message')}`
+}
+
 /** Goes through the messages in their order, and stops at the end of the page. */
-function threadsByDate(query: MailboxQuery, found: Found, fromEnd: boolean): string {
+function threadsByDate(query: MailboxQuery, reach: Reach, fromEnd: boolean): string {
   const oldestFirst = (sortOf(query) === 'date_asc') !== fromEnd
   return `
     SELECT latest.thread_id
       FROM message AS latest INDEXED BY speed_message_dates
-     WHERE ${matches(query, found, 'latest')} AND ${isInQueue(query, 'latest')} AND ${isShown('latest')}
+     WHERE ${matches(query, reach, 'latest')} AND ${isPicked(query, reach, 'latest')} AND ${isShown(query, 'latest')}
        AND NOT EXISTS (
          SELECT 1 FROM message AS later INDEXED BY speed_message_list
           WHERE later.thread_id = latest.thread_id
             AND (later.received_at, later.rowid) > (latest.received_at, latest.rowid)
-            AND ${matches(query, found, 'later')}
+            AND ${matches(query, reach, 'later')}
        )
      ORDER BY latest.received_at ${oldestFirst ? 'ASC' : 'DESC'}, latest.thread_id ${fromEnd ? 'DESC' : 'ASC'}
      LIMIT @limit OFFSET @offset`
 }
 
 /** What the query says of messages. `message` is the name that the surrounding query gives to one. */
-function matches({ locationId, read, attachments }: MailboxQuery, found: Found, message: string): string {
+function matches({ locationId, read, attachments }: MailboxQuery, { isSearch }: Reach, message: string): string {
   const conditions = [`${message}.account_id = @accountId AND ${message}.deleted_at IS NULL`]
   if (locationId === '@archive') conditions.push(`NOT ${liesIn(message, `IN (${IN_USE})`)}`)
   else if (locationId && locationId !== '@all') conditions.push(liesIn(message, '= @locationId'))
-  if (found) conditions.push(`${message}.rowid IN (SELECT message FROM found)`)
-  if (found === 'few') conditions.push(`${message}.thread_id IN (${THREADS_FOUND})`) // spares the look at all others
+  if (isSearch) conditions.push(`${message}.rowid IN (SELECT message FROM found)`)
   if (read === 'read') conditions.push(`${message}.is_read = 1 AND ${message}.thread_id NOT IN (${MARKED_UNREAD})`)
   if (read === 'unread') conditions.push(`(${message}.is_read = 0 OR ${message}.thread_id IN (${MARKED_UNREAD}))`)
   if (attachments === 'with') conditions.push(`${message}.has_attachments = 1`)
@@ -223,19 +251,27 @@ function matches({ locationId, read, attachments }: MailboxQuery, found: Found, 
   return conditions.join(' AND ')
 }
 
-/** What the query says of threads, which is asked of one message for each. */
-function isInQueue({ tracked, route }: MailboxQuery, message: string): string {
-  const conditions = ['true']
-  if (tracked === 'tracked') conditions.push('tracked = 1')
-  if (tracked === 'untracked') conditions.push('tracked = 0')
-  const [, label] = /^(branch|vendor):/.exec(route ?? '') ?? []
-  if (label) conditions.push(`lower(${label}) = lower(@routeName)`)
-  if (conditions.length === 1) return 'true'
-  return `${message}.thread_id IN (SELECT id FROM thread WHERE ${conditions.join(' AND ')})`
+/** Threads that the query picks out. The engine then looks at no others. */
+function isPicked({ tracked, route }: MailboxQuery, { few }: Reach, message: string): string {
+  const lists: string[] = few ? [FEW[few]] : []
+  if (tracked === 'untracked') lists.push(UNTRACKED)
+  const label = labelOf(route)
+  if (label) {
+    lists.push(`
+      SELECT id FROM thread INDEXED BY speed_thread_${label}
+       WHERE ${label} IS NOT NULL AND hidden_at IS NULL AND lower(${label}) = lower(@routeName)`)
+  }
+  return lists.map((list) => `${message}.thread_id IN (${list})`).join(' AND ') || 'true'
 }
 
-function isShown(message: string): string {
-  return `${message}.thread_id NOT IN (SELECT id FROM thread WHERE hidden_at IS NOT NULL)`
+function labelOf(route = ''): string | null {
+  return /^(branch|vendor):/.exec(route)?.[1] ?? null
+}
+
+/** Few threads are not. */
+function isShown({ tracked }: MailboxQuery, message: string): string {
+  const lists = tracked === 'tracked' ? [HIDDEN, UNTRACKED] : [HIDDEN]
+  return lists.map((list) => `${message}.thread_id NOT IN (${list})`).join(' AND ')
 }
 
 /** The plus keeps the engine from looking up every location for every message: most lie in one. */

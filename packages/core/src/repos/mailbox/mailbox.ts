@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Db } from '../../db/store.ts'
-import { storeState } from '../../db/store-state.ts'
+import { atOnce, type Steps } from '../../in-steps.ts'
 import type {
   MailProvider,
   ProviderConversationSnapshot,
@@ -8,6 +8,7 @@ import type {
   ProviderMessageState,
 } from '../../mail-source.ts'
 import { FoundMessages } from '../mail/found-messages.ts'
+import { ListCount } from './list-count.ts'
 import { MailboxLog } from './mailbox-log.ts'
 import {
   type ConversationItem,
@@ -15,11 +16,16 @@ import {
   conversationCountSql,
   conversationsSql,
   isByDate,
+  isOfAllMail,
   type MailboxQuery,
+  type QueryValues,
   queryValues,
+  type Reach,
   threadIdsSql,
+  threadsInOrder,
   toConversation,
 } from './mailbox-query.ts'
+import { threadRanges } from './thread-ranges.ts'
 
 export type { MailboxOperation, OperationStatus, OperationUpdate, ProviderList } from './mailbox-log.ts'
 export type { ConversationItem, MailboxQuery, MailSort } from './mailbox-query.ts'
@@ -56,17 +62,30 @@ type MessageStateRow = Omit<ProviderMessageState, 'isRead' | 'isFromMe' | 'locat
   readonly locations: string
 }
 
+/** As many threads as others can wait for. */
+const GONE_THROUGH = 15_000
+
+/**
+ * Further down a list its order is found at once. In steps, each would give as many threads as the list has up to there, and
+ * to sort all those takes longest.
+ */
+const FAR_DOWN = 1000
+
+/** With fewer, each is looked up. More are found sooner on a way through all mail. */
+const MANY = 2000
+
 /** The mailbox as its own folders and labels show it, and what is needed to change it at the provider. */
 export class MailboxRepo extends MailboxLog {
   readonly #db: Db
   readonly #found: FoundMessages
-  /** The list that was counted last. Its later pages are then found from its end. */
-  #counted = { of: '', total: 0 }
+  /** Of the list that was counted last. Its later pages are then found from its end. */
+  readonly #count: ListCount
 
   constructor(db: Db) {
     super(db)
     this.#db = db
     this.#found = new FoundMessages(db)
+    this.#count = new ListCount(db)
   }
 
   /** Inbox, Sent and Archive first, then by name. */
@@ -132,32 +151,42 @@ export class MailboxRepo extends MailboxLog {
   }
 
   browse(accountId: string, query: MailboxQuery = {}): ConversationItem[] {
-    const found = this.#found.find(query.search ?? '')
+    return atOnce(this.browsing(accountId, query))
+  }
+
+  /** `browse`, for which all mail is gone through where the list has another order than by date. */
+  *browsing(accountId: string, query: MailboxQuery = {}): Steps<ConversationItem[]> {
+    const reach = this.#reach(query)
     const values = queryValues(accountId, query)
-    const { total } = this.#counted
-    const fromEnd = isByDate(query, found) && this.#isCounted(accountId, query) && values.offset > total / 2
-    if (fromEnd) {
-      values.limit = Math.min(values.limit, Math.max(0, total - values.offset))
-      values.offset = total - values.offset - values.limit
+    if (isByDate(query, reach)) {
+      const isFar = values.offset > GONE_THROUGH
+      const total = isFar ? yield* this.counting(accountId, query) : this.#count.known(this.#nameOf(accountId, query))
+      return this.#pageByDate(query, reach, values, total)
     }
-    const page = this.#db.prepare<unknown[], ConversationRow>(conversationsSql(query, found, fromEnd))
-    return page.all(values).map(toConversation)
+    if (!isOfAllMail(query, reach) || values.offset > FAR_DOWN) {
+      return this.#page(conversationsSql(query, reach), values)
+    }
+    const threadIds = JSON.stringify(yield* this.#candidates(query, reach, values))
+    return this.#page(conversationsSql(query, { ...this.#reach(query), few: 'named' }), { ...values, threadIds })
   }
 
   /** How many conversations `browse` gives from the first page to the last. */
   count(accountId: string, query: MailboxQuery = {}): number {
-    const found = this.#found.find(query.search ?? '')
-    if (this.#isCounted(accountId, query)) return this.#counted.total
-    const count = this.#db.prepare<unknown[], number>(conversationCountSql(query, found))
-    const total = count.pluck().get(queryValues(accountId, query)) ?? 0
-    this.#counted = { of: this.#countKey(accountId, query), total }
-    return total
+    return atOnce(this.counting(accountId, query))
+  }
+
+  /** `count`, for which all mail may have to be gone through. */
+  counting(accountId: string, query: MailboxQuery = {}): Steps<number> {
+    const isSplit = isOfAllMail(query, this.#reach(query))
+    return this.#count.counting(this.#nameOf(accountId, query), isSplit, (range) => {
+      const count = this.#db.prepare<unknown[], number>(conversationCountSql(query, this.#reach(query)))
+      return count.pluck().get({ ...queryValues(accountId, query), ...range }) ?? 0
+    })
   }
 
   /** The threads of all that `count` counts, the newest mail first. */
   threadIds(accountId: string, query: MailboxQuery = {}): string[] {
-    const found = this.#found.find(query.search ?? '')
-    const threadIds = this.#db.prepare<unknown[], string>(threadIdsSql(query, found))
+    const threadIds = this.#db.prepare<unknown[], string>(threadIdsSql(query, this.#reach(query)))
     return threadIds.pluck().all(queryValues(accountId, query))
   }
 
@@ -313,13 +342,55 @@ export class MailboxRepo extends MailboxLog {
     return pending.pluck().get() === 0
   }
 
-  #isCounted(accountId: string, query: MailboxQuery): boolean {
-    return this.#counted.of === this.#countKey(accountId, query)
+  /** Found from the nearer end of the list, where that is known. */
+  #pageByDate(query: MailboxQuery, reach: Reach, values: QueryValues, total: number | null): ConversationItem[] {
+    const { offset, limit } = values
+    if (total === null || offset <= total / 2) return this.#page(conversationsSql(query, reach), values)
+    const rows = Math.min(limit, Math.max(0, total - offset))
+    return this.#page(conversationsSql(query, reach, true), { ...values, limit: rows, offset: total - offset - rows })
   }
 
-  /** The same list in the same state of the store, whatever page of it and in whatever order. */
-  #countKey(accountId: string, { locationId, search, read, attachments, tracked, route }: MailboxQuery): string {
-    return JSON.stringify([storeState(this.#db), accountId, locationId, search, read, attachments, tracked, route])
+  /** The first threads of each range. Those on the page are among them. */
+  *#candidates(query: MailboxQuery, reach: Reach, values: QueryValues): Steps<string[]> {
+    const first = this.#db.prepare<unknown[], string>(threadsInOrder(query, reach)).pluck()
+    const threadIds: string[] = []
+    for (const range of threadRanges(this.#db, GONE_THROUGH)) {
+      this.#reach(query) // others may have searched for something else meanwhile
+      threadIds.push(...first.all({ ...values, ...range, offset: 0, limit: values.offset + values.limit }))
+      yield
+    }
+    return threadIds
+  }
+
+  #page(sql: string, values: object): ConversationItem[] {
+    return this.#db.prepare<unknown[], ConversationRow>(sql).all(values).map(toConversation)
+  }
+
+  #reach({ search, locationId, tracked }: MailboxQuery): Reach {
+    const found = this.#found.find(search ?? '')
+    const isSearch = found !== null
+    const isPlace = locationId && !locationId.startsWith('@')
+    if (found === 'few') return { isSearch, few: 'found' }
+    if (isPlace && this.#areFew('message_location WHERE location_id = ?', locationId)) {
+      return { isSearch, few: 'in the place' }
+    }
+    const isRare = tracked === 'untracked' && this.#areFew('thread INDEXED BY speed_thread_untracked WHERE tracked = 0')
+    return { isSearch, few: isRare ? 'untracked' : null }
+  }
+
+  #areFew(rows: string, ...values: readonly string[]): boolean {
+    const count = this.#db.prepare<unknown[], number>(`
+      SELECT count(*) FROM (SELECT 1 FROM ${rows} LIMIT ${MANY})
+    `)
+    return count.pluck().get(...values) !== MANY
+  }
+
+  /** The same for every page of a list, in whatever order, until something changes that isn't noted of threads. */
+  #nameOf(accountId: string, { locationId, search, read, attachments, tracked, route }: MailboxQuery): string {
+    const othersWrites = this.#db.pragma('data_version', { simple: true })
+    const places =
+      locationId === '@archive' ? this.locations(accountId).map(({ id, systemRole }) => [id, systemRole]) : []
+    return JSON.stringify([othersWrites, places, accountId, locationId, search, read, attachments, tracked, route])
   }
 
   #messageStates(threadId: string): ProviderMessageState[] {

@@ -48,31 +48,36 @@ interface StoredCard {
   readonly actionId: string | null
 }
 
-/** How a column is read: its threads, what a card says of one, and their order. */
+/** How a column is read. Its order holds for its threads and for its cards. */
 interface ColumnQuery {
   readonly title: string
   readonly threads: string
+  /** Of a thread, which `cards` looks up. */
+  readonly key: string
+  readonly cards: string
+  /** What a card says. */
   readonly card: string
   readonly order: string
 }
 
-const ON_THE_BOARD = `
-  thread.message_count > 0 AND thread.hidden_at IS NULL
-  AND (@branch IS NULL OR thread.branch = @branch)
-  AND (@vendor IS NULL OR thread.vendor = @vendor)`
+const ON_ROUTE = `
+  (@branch IS NULL OR @branch = (SELECT branch FROM thread AS whole WHERE whole.id = thread.id))
+  AND (@vendor IS NULL OR @vendor = (SELECT vendor FROM thread AS whole WHERE whole.id = thread.id))`
+
+const ON_THE_BOARD = `thread.message_count > 0 AND thread.hidden_at IS NULL AND ${ON_ROUTE}`
 
 const IN_CATEGORY = `
-    FROM classification JOIN thread ON thread.id = classification.thread_id
-   WHERE classification.superseded_by IS NULL AND classification.held = 0 AND classification.category = @stage
-     AND thread.status <> 'completed' AND ${ON_THE_BOARD}`
+  FROM speed_triage AS thread
+ WHERE attention = 1 AND category = @stage AND is_shown = 1 AND ${ON_ROUTE}`
 
 const CLASSIFIED: Omit<ColumnQuery, 'title'> = {
   threads: `${IN_CATEGORY} AND ${NEWEST_LIVE_DRAFT} IS NULL`,
+  key: 'classification_id',
+  cards: 'FROM classification JOIN thread ON thread.id = classification.thread_id WHERE classification.id',
   card: `classification.reasoning AS detail, ${amount('decided_at IS NULL')} AS amountCents,
          classification.deadline_at AS deadlineAt, classification.safety,
          ${lastUndoable('thread.id', 'classification.action_id')} AS actionId`,
-  order: `classification.safety DESC, ${DEADLINE_END_SQL} NULLS LAST, classification.urgency_score DESC,
-          thread.last_message_at DESC, thread.id DESC`,
+  order: `safety DESC, ${DEADLINE_END_SQL} NULLS LAST, urgency_score DESC, thread.last_message_at DESC, thread.id DESC`,
 }
 
 const COLUMNS: Readonly<Record<BoardStage, ColumnQuery>> = {
@@ -83,6 +88,8 @@ const COLUMNS: Readonly<Record<BoardStage, ColumnQuery>> = {
       FROM draft JOIN thread ON thread.id = draft.thread_id
      WHERE ${LIVE_DRAFT} AND draft.rowid = ${NEWEST_LIVE_DRAFT}
        AND thread.status <> 'completed' AND ${ON_THE_BOARD}`,
+    key: 'draft.rowid',
+    cards: 'FROM draft JOIN thread ON thread.id = draft.thread_id WHERE draft.rowid',
     card: `draft.intent AS detail, NULL AS amountCents, NULL AS deadlineAt, 0 AS safety,
            ${lastUndoable('thread.id', 'draft.action_id')} AS actionId`,
     order: `draft.created_at DESC, draft.rowid DESC`,
@@ -92,8 +99,12 @@ const COLUMNS: Readonly<Record<BoardStage, ColumnQuery>> = {
     title: 'Closed this week',
     threads: `
       FROM thread
-      LEFT JOIN classification ON classification.thread_id = thread.id AND classification.superseded_by IS NULL
      WHERE thread.status = 'completed' AND thread.last_message_at >= @weekAgo AND ${ON_THE_BOARD}`,
+    key: 'thread.id',
+    cards: `
+      FROM thread
+      LEFT JOIN classification ON classification.thread_id = thread.id AND classification.superseded_by IS NULL
+     WHERE thread.id`,
     card: `classification.reasoning AS detail, ${amount('true')} AS amountCents,
            classification.deadline_at AS deadlineAt, classification.safety, classification.action_id AS actionId`,
     order: `thread.last_message_at DESC, thread.id DESC`,
@@ -145,15 +156,14 @@ export class BoardRepo {
   }
 
   #cards(stage: BoardStage, filter: BoardFilter, limit: number, offset: number): BoardCard[] {
-    const { threads, card, order } = COLUMNS[stage]
-    const cards = this.#db.prepare<unknown[], StoredCard>(`
+    const { threads, key, cards, card, order } = COLUMNS[stage]
+    const page = this.#db.prepare<unknown[], StoredCard>(`
       SELECT thread.id AS threadId, thread.subject, ${latestParty('thread.id')} AS party,
              thread.last_message_at AS lastMessageAt, ${card}
-      ${threads}
+      ${cards} IN (SELECT ${key} ${threads} ORDER BY ${order} LIMIT @limit OFFSET @offset)
        ORDER BY ${order}
-       LIMIT @limit OFFSET @offset
     `)
-    return cards.all({ stage, ...filter, limit, offset }).map((stored) => toCard(stage, stored))
+    return page.all({ stage, ...filter, limit, offset }).map((stored) => toCard(stage, stored))
   }
 
   #whyEmpty(stage: BoardStage, filter: BoardFilter): string | null {

@@ -104,10 +104,11 @@ export class CalendarRepo {
              classification.held, classification.deadline_at AS deadlineAt,
              classification.safety, classification.action_id AS actionId, thread.last_message_at AS lastMessageAt
         FROM classification JOIN thread ON thread.id = classification.thread_id
-       WHERE classification.superseded_by IS NULL
-         AND (category = 'waiting' OR ((held = 1 OR category IN ('needs_decision', 'needs_reply')) AND deadline_at IS NOT NULL))
-         AND thread.message_count > 0 AND thread.status <> 'completed' AND thread.hidden_at IS NULL
-       ORDER BY +classification.rowid -- the sign keeps the engine on the narrow index
+       WHERE classification.id IN (
+               SELECT classification_id FROM speed_triage
+                WHERE attention < 2 AND is_shown = 1 AND (category = 'waiting' OR deadline_at IS NOT NULL)
+             )
+       ORDER BY classification.rowid
     `)
     return deadlines.all()
   }

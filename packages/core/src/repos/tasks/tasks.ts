@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { DUE_DAY_SQL, localDay, startOfDay } from '../../days.ts'
 import type { Db } from '../../db/store.ts'
+import { countThreadsWithWork, threadsWithWork } from '../agents/agent-work.ts'
 import { ScanRepo, unscanned } from '../agents/scans.ts'
 import { LIVE_DRAFT } from '../compose/draft-item.ts'
 import { countAnswers, DECLINED_TODAY, NUDGE_ENDED_TODAY, withdrawNudge } from '../compose/nudges.ts'
@@ -78,14 +79,6 @@ const WAITING_FOR_THE_CHASER = `
 const BY_CHASE = `
   (SELECT max(created_at) FROM action WHERE target_kind = 'task' AND target_id = task.id AND type = 'nudge.skip') NULLS FIRST,
   task.due_at, task.rowid`
-
-/** The threads that ask for something and that the Tasker has not read. */
-const WAITING_FOR_THE_TASKER = `
-  FROM classification JOIN thread ON thread.id = classification.thread_id
- WHERE classification.superseded_by IS NULL AND classification.held = 0
-   AND classification.category IN ('needs_decision', 'needs_reply', 'waiting')
-   AND thread.status <> 'completed' AND ${IN_CONNECTED_MAILBOX}
-   AND ${unscanned('tasker', 'thread')}`
 
 /** What the user owes, and what others owe the user. */
 export class TaskRepo {
@@ -307,19 +300,13 @@ export class TaskRepo {
     return { previousStatus: task.status }
   }
 
-  /** The Tasker's queue: safety first, then the most urgent, then the latest mail. */
+  /** The Tasker's queue: the threads that ask for something and that it has not read. */
   pendingThreads(limit = 25): { id: string; subject: string | null }[] {
-    const pending = this.#db.prepare<[number], { id: string; subject: string | null }>(`
-      SELECT thread.id, thread.subject
-      ${WAITING_FOR_THE_TASKER}
-       ORDER BY classification.safety DESC, classification.urgency_score DESC, thread.last_message_at DESC, thread.rowid DESC
-       LIMIT ?
-    `)
-    return pending.all(limit)
+    return threadsWithWork(this.#db, unscanned('tasker', 'thread'), limit)
   }
 
   pendingCount(): number {
-    return this.#db.prepare<[], number>(`SELECT count(*) ${WAITING_FOR_THE_TASKER}`).pluck().get() ?? 0
+    return countThreadsWithWork(this.#db, unscanned('tasker', 'thread'))
   }
 
   /** The Tasker has read the thread, whether or not it found a task. */
