@@ -5,10 +5,11 @@ import { ApiAdapter } from '@tolvane/providers/api-adapter.ts'
 import { FakeAnthropic } from '@tolvane/testkit/models/fake-anthropic.ts'
 import { threadMs } from '@tolvane/testkit/thread-time.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Reviewer } from '../reviewer/reviewer.ts'
 import { AgentMailbox } from '../testing/agent-mailbox.ts'
 import { Drafter } from './drafter.ts'
 
-// What becomes of the Drafter's reply when the user answers on their phone.
+// What becomes of the Drafter's reply when the user answers on their phone, or somebody else settles the matter.
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-03-05T09:10:00Z') }))
 afterEach(() => void vi.useRealTimers())
@@ -51,6 +52,12 @@ async function draftedApp({ isAsked = false } = {}) {
         receivedAt,
         ...message,
       })
+    },
+    /** Ben writes as well, and the Reviewer judges the thread anew. */
+    async judgeAnew(judgement: { readonly category: string; readonly confidence?: number }): Promise<void> {
+      mailbox.receive('Rates', { from: ben, bodyText: 'I have told her.', receivedAt: '2026-03-05T09:20:00Z' })
+      model.know('I have told her', { confidence: 0.9, ...judgement })
+      await new Reviewer({ db, journal, provider: new ApiAdapter({ client: model.client }) }).run()
     },
     /** What the lists and the sidebar show, and whether the Drafter would write another. */
     state: () => ({
@@ -122,6 +129,17 @@ test('a reply that the user has asked for stands beside what they had sent by th
   expect(state()).toEqual(WAITS)
   answer('09:20', { id: 'later' })
   expect(state()).toEqual(WITHDRAWN)
+})
+
+test.each([
+  ['goes when a colleague has answered', false, { category: 'fyi' }, WITHDRAWN],
+  ['stays for as long as an answer is wanted', false, { category: 'needs_decision' }, { ...WAITS, stale: [true] }],
+  ['stays while nobody is sure', false, { category: 'fyi', confidence: 0.3 }, { ...WAITS, stale: [true] }],
+  ['stays if the user has asked for it', true, { category: 'fyi' }, { ...WAITS, stale: [true] }],
+])('a reply that nobody has touched %s', async (_, isAsked, judgement, expected) => {
+  const { judgeAnew, state } = await draftedApp({ isAsked })
+  await judgeAnew(judgement)
+  expect(state()).toEqual(expected)
 })
 
 test('thousands of own mails on a thread, all come late, hold nobody up', async () => {

@@ -2,6 +2,7 @@ import type { Db } from '@tolvane/core/db/store.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
 import type { TriageCategory } from '@tolvane/core/repos/agents/classification.ts'
 import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
+import { withdrawUnwanted } from '@tolvane/core/repos/compose/nudges.ts'
 import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
 import { type AgentOptions, DEFAULT_CONFIDENCE_FLOOR } from '../pass/agent-options.ts'
 import {
@@ -149,6 +150,7 @@ export class Reviewer implements AgentWork<AskedThread, ReviewedThread> {
         safety,
       })
       if (wasClosed) this.#triage.complete(threadId)
+      if (!held && !wantsReply(category)) withdrawUnwanted(db, threadId)
       const { memoryUsed, model, provider, inference, costCents } = call
       const actionId = journal.record({
         agent: this.id,
@@ -188,6 +190,8 @@ export class Reviewer implements AgentWork<AskedThread, ReviewedThread> {
     })()
   }
 }
+
+const wantsReply = (category: TriageCategory) => category === 'needs_decision' || category === 'needs_reply'
 
 const LABELS: Readonly<Record<TriageCategory, string>> = {
   needs_decision: 'needs decision',

@@ -83,6 +83,10 @@ const overtakenBy = (isSuch: string) => `
 /** Somebody else has written on the thread since. */
 export const STALE_DRAFT = overtakenBy('message.is_from_me = 0')
 
+/** The user has asked the agent for it. */
+export const ASKED_DRAFT = `
+  EXISTS (SELECT 1 FROM action WHERE action.id = draft.action_id AND action.payload ->> 'isAsked')`
+
 /**
  * The user has written to whom the draft is for, as on their phone. What they have only begun, among the mailbox's own drafts, is
  * no answer, and neither is a nudge that they sent from here. And who asked for the draft wants it beside what they had written
@@ -96,9 +100,7 @@ export const ANSWERED_DRAFT = overtakenBy(`
     SELECT 1 FROM compose_draft AS nudge JOIN provider_message_identity ON remote_id = nudge.provider_message_id
      WHERE nudge.thread_id = draft.thread_id AND nudge.mode = 'nudge' AND message_id = message.id
   )
-  AND (message.received_at > draft.updated_at OR NOT EXISTS (
-    SELECT 1 FROM action WHERE action.id = draft.action_id AND action.payload ->> 'isAsked'
-  ))`)
+  AND (message.received_at > draft.updated_at OR NOT ${ASKED_DRAFT})`)
 
 export function isLive(state: string): state is LiveDraftState {
   return LIVE_STATES.includes(state)

@@ -1,10 +1,10 @@
 import type { Db } from '../../db/store.ts'
 import { Journal } from '../../journal.ts'
-import { ANSWERED_DRAFT, type DraftKind, LIVE_DRAFT } from './draft-item.ts'
+import { ANSWERED_DRAFT, ASKED_DRAFT, type DraftKind, LIVE_DRAFT } from './draft-item.ts'
 
 // What a nudge (a row of `draft`) and the task that it asks for must know of each other. The nudge's journal entry names the
 // task. While one waits for the user, both may be overtaken: by mail, or by what the user does to the task. A reply is
-// withdrawn like a nudge when the user has answered elsewhere.
+// withdrawn like a nudge when the user has answered elsewhere, or when other mail has settled the matter.
 
 /** In queries that have the tables `task` and `action`, the latter with the entry of a nudge. */
 const IS_FOR_TASK = `json_extract(action.payload, '$.taskId') = task.id`
@@ -82,6 +82,11 @@ export function returnToChaser(db: Db, threadIds: string): void {
 /** The user may have answered on the threads, past the replies that wait there for them. `threadIds` is a JSON list. */
 export function withdrawAnswered(db: Db, threadIds: string): void {
   withdrawOn(db, threadIds, 'reply', ANSWERED_DRAFT)
+}
+
+/** The thread wants no reply any more, perhaps since a colleague has given it. One that the user has asked for stays. */
+export function withdrawUnwanted(db: Db, threadId: string): void {
+  withdrawOn(db, JSON.stringify([threadId]), 'reply', `NOT ${ASKED_DRAFT}`)
 }
 
 /** For tasks that missed it: their nudge still waited for the user, or they counted as finished. */
