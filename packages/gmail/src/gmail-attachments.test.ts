@@ -28,6 +28,18 @@ test('a picture that is too large for the text is a file', () => {
   expect(attachmentParts({ parts: [{ parts: [page, shown, large] }] })).toEqual([large])
 })
 
+test('photos that find no room in the text are files', () => {
+  const photos = [1.9, 1.9, 1.9, 1.9, 0.1, 0.4].map((megabytes, number) =>
+    part(
+      `IMG_${number}.jpeg`,
+      { ...INLINE, 'Content-ID': `<${number}>` },
+      { mimeType: 'image/jpeg', body: { size: megabytes * 1024 * 1024, attachmentId: `${number}` } },
+    ),
+  )
+  const letter = html(photos.map((_, number) => `<img src="cid:${number}">`).join(''))
+  expect(attachmentParts({ parts: [letter, ...photos] })).toEqual([photos[3], photos[5]])
+})
+
 test('what lies beside the text is a file, also without a name', () => {
   const bytes = { body: { attachmentId: 'x', size: 5 } }
   const mail = (subject: string): GmailPart => ({

@@ -32,7 +32,7 @@ interface OpenMailbox {
 }
 
 /** Without the user's answers the agents would ask for what is long done, and learn from a part of the letters. */
-export const OWN_MAIL_TO_COME = 'Your sent mail is still coming in. Try again when the sync has ended.'
+export const OWN_MAIL_TO_COME = 'Your sent mail was still coming in. Try again when the sync has ended.'
 
 const NO_SYNC: SyncState = { running: false, requiresReconnect: false, intervalMs: 0 }
 

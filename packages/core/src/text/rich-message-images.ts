@@ -11,7 +11,8 @@ export interface InlineImage {
 
 /** A larger one isn't shown, and a source needn't fetch it. */
 export const MAX_IMAGE_BYTES = 2 * 1024 * 1024
-const MAX_MESSAGE_IMAGE_BYTES = 6 * 1024 * 1024
+/** What is beyond it in one mail isn't shown either. */
+export const MAX_MESSAGE_IMAGE_BYTES = 6 * 1024 * 1024
 /** Each takes four bytes of the window's memory, however small the file is. Two large photographs fit in. */
 const MAX_MESSAGE_PIXELS = 100_000_000
 

@@ -73,6 +73,13 @@ test('a draft that doesn’t open can be tried again, or left', async () => {
   expect(field('Subject').value).toBe('Re: Racks')
 })
 
+test('a draft that went while a list still had it doesn’t open, and the list hears of it', async () => {
+  const onChanged = vi.fn()
+  await open(draftOf({ state: 'discarded' }), { onChanged })
+  expect(alerts()).toEqual(['That draft no longer exists.'])
+  expect(onChanged).toHaveBeenCalled()
+})
+
 test('the caret comes once for each request, also when everything is mounted twice', async () => {
   const { redraw } = await open(draftOf({ bodyText: 'Hi' }), { autoFocus: 'body' })
   expect(document.activeElement).toBe(field('Message body'))
@@ -398,7 +405,7 @@ test.each<[ComposeDraftView['origin'], string, Partial<DraftView>[]]>([
   const drafts = (waiting: Partial<DraftView>[]) => () => waiting as DraftView[]
   stored.bridge.answers.threadDrafts = drafts([{ id: 'd1', stale: false }])
   await open(stored)
-  const isTold = () => screen.queryByText('A newer message has arrived since this was written.') !== null
+  const isTold = () => screen.queryByText('There is a newer message than this draft.') !== null
   expect(isTold()).toBe(false)
   stored.bridge.answers.threadDrafts = drafts(later)
   await pass(15_000)

@@ -23,11 +23,13 @@ export interface ComposerProps extends Pick<DraftEditorProps, 'autoFocus'> {
   readonly onChanged?: () => void
   /** Once, with the line that says when the draft was sent and to whom. */
   readonly onSent?: (line: string) => void
+  /** The thread has gone on since an agent wrote the draft. */
+  readonly onOvertaken?: () => void
 }
 
 /** The one place where a draft is written, whoever began it. */
 export function Composer(props: ComposerProps) {
-  const { draftId, popout = false, autoFocus, focusKey = 0, onClose, onChanged, onSent } = props
+  const { draftId, popout = false, autoFocus, focusKey = 0, onClose, onChanged, onSent, onOvertaken } = props
   const compose = useComposeDraft(draftId, { onChanged, onSent })
   const capability = useSendCapability()
   const section = useRef<HTMLElement>(null)
@@ -61,6 +63,7 @@ export function Composer(props: ComposerProps) {
           popout={popout}
           autoFocus={autoFocus}
           focusKey={focusKey}
+          onOvertaken={onOvertaken}
           close={() => (popout ? window.close() : onClose?.())}
         />
       )}

@@ -34,13 +34,14 @@ export interface DraftEditorProps {
   /** Where the caret goes in a draft that the user has just opened. Without it, the focus stays where it is. */
   readonly autoFocus?: 'to' | 'body'
   readonly focusKey: number
+  readonly onOvertaken?: () => void
   /** Takes the composer away. */
   readonly close: () => void
 }
 
 /** A draft that hasn't been sent yet. */
 export function DraftEditor(props: DraftEditorProps) {
-  const { draft, compose, capability, popout, autoFocus, focusKey, close } = props
+  const { draft, compose, capability, popout, autoFocus, focusKey, onOvertaken, close } = props
   const { editor, dirty, error, sending, queuedAt } = compose
   const { id, mode, state, attachments } = draft
   const inputs: AddressInputs = { to: useRef(null), cc: useRef(null), bcc: useRef(null) }
@@ -54,7 +55,7 @@ export function DraftEditor(props: DraftEditorProps) {
   const drop = useFileDrop(locked ? null : files.add)
   const target = autoFocus ?? (popout ? composeAutoFocus(mode) : null)
   const isUncertain = state === 'send_unknown'
-  const isOvertaken = useOvertaken(draft)
+  const isOvertaken = useOvertaken(draft, onOvertaken)
   useOpeningFocus({
     place: target && (isUncertain ? recheck : { to: inputs.to, body }[target]),
     focusKey,

@@ -1,15 +1,29 @@
+import { useEffect, useEffectEvent } from 'react'
 import type { ComposeDraftView } from '#shared/views/compose.ts'
 import { useLoaded } from '../hooks/use-loaded.ts'
 import { usePolling } from '../hooks/use-polling.ts'
 
 const LOOK_EVERY_MS = 15_000
 
-/** Whether somebody has written since an agent wrote the draft. Once the user has changed it, the words are theirs. */
-export function useOvertaken({ id, threadId, origin, revised, state }: ComposeDraftView): boolean {
-  const isAsWritten = (origin === 'drafter' || origin === 'chaser') && !revised && state === 'editing'
-  const waiting = useLoaded(isAsWritten ? threadId : null, () => window.tolvane.threadDrafts(threadId ?? ''))
-  usePolling(isAsWritten ? LOOK_EVERY_MS : null, waiting.reload)
-  if (!isAsWritten || !waiting.value) return false
-  const draft = waiting.value.find((other) => other.id === id)
-  return draft?.stale ?? true // mail has withdrawn it
+/**
+ * Whether the thread has gone on since an agent wrote the draft: somebody has written, or the user has answered elsewhere.
+ * Once the user has changed it, the words are theirs. `onOvertaken` hears of it once.
+ */
+export function useOvertaken(draft: ComposeDraftView, onOvertaken?: () => void): boolean {
+  const { id, threadId } = draft
+  const isAgents = isAsWritten(draft)
+  const waiting = useLoaded(isAgents ? threadId : null, () => window.tolvane.threadDrafts(threadId ?? ''))
+  usePolling(isAgents ? LOOK_EVERY_MS : null, waiting.reload)
+  const listed = waiting.value?.find((other) => other.id === id)
+  const isOvertaken = isAgents && waiting.value !== undefined && (listed?.stale ?? true) // one that was withdrawn is gone
+  const tell = useEffectEvent(() => onOvertaken?.())
+  useEffect(() => {
+    if (isOvertaken) tell()
+  }, [isOvertaken])
+  return isOvertaken
+}
+
+/** By an agent. It is withdrawn when the thread goes on, but for what the user has changed or sent. */
+export function isAsWritten({ origin, revised, state }: ComposeDraftView): boolean {
+  return (origin === 'drafter' || origin === 'chaser') && !revised && state === 'editing'
 }

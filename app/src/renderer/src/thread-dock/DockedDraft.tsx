@@ -7,10 +7,12 @@ import type { Dock } from './use-dock.ts'
 
 export interface DockedDraftProps extends DockEntry<ComposeDraftView> {
   readonly dock: Dock
+  /** An agent wrote it before what the thread has by now. */
+  readonly onOvertaken: () => void
 }
 
 /** One draft in the open dock. */
-export function DockedDraft({ draft, folded, autoFocus, dock }: DockedDraftProps) {
+export function DockedDraft({ draft, folded, autoFocus, dock, onOvertaken }: DockedDraftProps) {
   const { id, mode, subject } = draft
   if (folded) {
     return (
@@ -34,6 +36,7 @@ export function DockedDraft({ draft, folded, autoFocus, dock }: DockedDraftProps
       onChanged={dock.changed}
       onClose={() => dock.fold(id)}
       onSent={(line) => dock.sent(id, line)}
+      onOvertaken={onOvertaken}
     />
   )
 }

@@ -3,6 +3,7 @@ import { FakeBridge } from '@tolvane/testkit/page/fake-bridge.ts'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { DrafterOutcome } from '#shared/views/agent-runs.ts'
 import type { ComposeDraftView } from '#shared/views/compose.ts'
+import type { DraftView } from '#shared/views/drafts.ts'
 import { StoredDraft } from '../compose/testing/stored-draft.ts'
 import { CONNECTED } from '../testing/quiet-system.ts'
 import { activeThread } from '../window/commands/active-thread.ts'
@@ -288,4 +289,23 @@ test('an answer to mail that isn’t on screen yet has the thread read again, on
   await update({})
   await pass(15_000)
   expect(onUnseen).toHaveBeenCalledTimes(1)
+})
+
+test('the thread shows why an agent’s draft is out of date: the user has answered elsewhere', async () => {
+  begin({ id: 'a', origin: 'drafter' })
+  const waiting = () => (stored[0]?.draft.state === 'editing' ? [{ id: 'a', stale: false }] : [])
+  bridge.answers.threadDrafts = () => waiting() as DraftView[]
+  const onUnseen = vi.fn()
+  await show({ onUnseen })
+  await press('Review draft')
+  stored[0]?.write({ state: 'discarded' })
+  await pass(15_000)
+  expect(onUnseen).toHaveBeenCalledTimes(1)
+  expect(isOpen()).toBe(true) // whoever is about to write in it can go on
+
+  await press('Minimize')
+  fireEvent.click(dock().querySelector('[data-draft-id]') as Element)
+  await pass()
+  expect(onUnseen).toHaveBeenCalledTimes(2)
+  expect(dock().textContent).toMatch(/^No drafts on this thread/)
 })

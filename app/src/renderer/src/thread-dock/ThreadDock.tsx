@@ -21,7 +21,7 @@ export interface ThreadDockProps extends Omit<DockOptions, 'answered' | 'written
   readonly commandTarget?: boolean
   /** The thread's messages. They take the focus when what has it goes and nothing comes in its place. */
   readonly home: RefObject<HTMLElement | null>
-  /** One of the drafts answers a message that isn't on screen: it has come since. Always the same function. */
+  /** By its drafts the thread has messages that aren't on screen: they have come since. Always the same function. */
   readonly onUnseen: () => void
 }
 
@@ -94,7 +94,7 @@ function Dock({ showReply = true, listedId, home, onUnseen, target, ...options }
         {entries.length > 0 && (
           <div ref={body} className="thread-dock__drafts">
             {entries.map((entry) => (
-              <DockedDraft key={entry.draft.id} {...entry} dock={dock} />
+              <DockedDraft key={entry.draft.id} {...entry} dock={dock} onOvertaken={onUnseen} />
             ))}
           </div>
         )}

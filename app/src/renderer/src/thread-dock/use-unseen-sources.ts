@@ -1,10 +1,12 @@
 import { type RefObject, useEffect, useRef } from 'react'
 import type { ComposeDraftView } from '#shared/views/compose.ts'
+import { isAsWritten } from '../compose/use-overtaken.ts'
 import { isUnseen } from '../thread/shown-messages.ts'
 
 /**
  * An agent answers the newest mail, which may have come while the user was reading. Nobody is to send an answer to what they
- * have not seen. `onUnseen` is told once of each such message: it may have been deleted since.
+ * have not seen. And its draft goes once the user has answered elsewhere: the thread then says why. `onUnseen` is told once of
+ * each such message: it may have been deleted since.
  */
 export function useUnseenSources(
   drafts: readonly ComposeDraftView[] | null,
@@ -12,10 +14,13 @@ export function useUnseenSources(
   onUnseen: () => void,
 ): void {
   const told = useRef(new Set<string>())
+  const last = useRef(drafts)
   useEffect(() => {
     const answered = drafts?.flatMap(({ sourceMessageId }) => sourceMessageId ?? []) ?? []
     const unseen = answered.filter((id) => !told.current.has(id) && isUnseen(messages.current, id))
     for (const id of unseen) told.current.add(id)
-    if (unseen.length > 0) onUnseen()
+    const isWithdrawn = last.current?.some((draft) => isAsWritten(draft) && !drafts?.some(({ id }) => id === draft.id))
+    last.current = drafts
+    if (unseen.length > 0 || isWithdrawn) onUnseen()
   }, [drafts, messages, onUnseen])
 }

@@ -15,10 +15,11 @@ import './EarlierMessage.css'
 export interface EarlierMessageProps {
   readonly message: ThreadMessageView
   readonly threadId: string
+  readonly startsOpen: boolean
 }
 
 /** A message that the newest one follows: one line until the user opens it. */
-export function EarlierMessage({ message, threadId }: EarlierMessageProps) {
+export function EarlierMessage({ message, threadId, startsOpen }: EarlierMessageProps) {
   const { fromAddress, isFromMe, receivedAt, hasAttachments } = message
   const summary = (
     <>
@@ -33,7 +34,7 @@ export function EarlierMessage({ message, threadId }: EarlierMessageProps) {
     </>
   )
   return (
-    <Disclosure className="earlier-message" isMine={isFromMe} summary={summary}>
+    <Disclosure className="earlier-message" isMine={isFromMe} startsOpen={startsOpen} summary={summary}>
       {message.isBeginning ? (
         <WholeMessage id={message.id} threadId={threadId} />
       ) : (

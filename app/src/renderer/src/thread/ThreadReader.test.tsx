@@ -40,6 +40,19 @@ test('an earlier message of which only the beginning came is read when it is ope
   await screen.findByText(/^The message isn’t stored any more/)
 })
 
+test('what the user reads stays open when a newer message follows it', async () => {
+  const messages = [message('m1'), message('m2')]
+  vi.stubGlobal('tolvane', new FakeBridge({ threadMessages: () => [...messages] }).tolvane)
+  const { rerender } = render(<ThreadReader threadId="t1" revision={0} />)
+  await screen.findByText('The text of m2')
+  messages.push(message('m3'))
+  rerender(<ThreadReader threadId="t1" revision={1} />)
+  await screen.findByText('The text of m3')
+  const openOnes = screen.getAllByRole<HTMLDetailsElement>('group').map(({ open }) => open)
+  expect(openOnes).toEqual([false, true])
+  expect(screen.getAllByText('The text of m2')).toHaveLength(2) // its preview, and itself
+})
+
 test('a single message has no conversation around it', async () => {
   show(message('m1', { isFromMe: true }))
   await screen.findByRole('article', { name: 'Latest message from You' })

@@ -1,4 +1,4 @@
-import { memo, useDeferredValue } from 'react'
+import { memo, useDeferredValue, useState } from 'react'
 import type { ThreadMessageView } from '#shared/views/mail.ts'
 import { useLoaded } from '../hooks/use-loaded.ts'
 import { EarlierMessage } from './EarlierMessage.tsx'
@@ -52,6 +52,7 @@ interface ConversationProps {
 }
 
 function Conversation({ threadId, messages: read }: ConversationProps) {
+  const [begunWith] = useState(read.at(-1)?.id) // may be what the user is reading when the next one comes
   const messages = useDeferredValue(read, null) // a long mail takes seconds to draw, and the window goes on meanwhile
   if (!messages) return <Reading />
   const { history, newest } = splitNewest(messages)
@@ -67,7 +68,7 @@ function Conversation({ threadId, messages: read }: ConversationProps) {
       <ol className="thread-reader__messages">
         {history.map((message) => (
           <li key={message.id} data-message-id={message.id} data-mine={message.isFromMe}>
-            <EarlierMessage message={message} threadId={threadId} />
+            <EarlierMessage message={message} threadId={threadId} startsOpen={message.id === begunWith} />
           </li>
         ))}
         {newest && (

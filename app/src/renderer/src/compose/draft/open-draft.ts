@@ -91,8 +91,11 @@ export class OpenDraft {
   /** Shows the stored draft, or why there is none. */
   readonly load = async (): Promise<void> => {
     try {
-      await this.#reload()
-      this.setError('')
+      const stored = await this.#read()
+      const isGone = !stored || stored.state === 'discarded'
+      if (!isGone) this.#takeUp(stored)
+      this.setError(isGone ? GONE : '')
+      if (isGone) this.#tellChanged() // the list that it was opened from has missed it
     } catch (failure) {
       this.setError(ipcErrorMessage(failure))
     }
@@ -290,7 +293,8 @@ export class OpenDraft {
   async #showFailure(failure: unknown): Promise<string> {
     const { message, reload } = saveFailure(ipcErrorMessage(failure))
     this.setError(message)
-    if (reload) await this.#reload().catch(() => {})
+    const stored = reload && (await this.#read().catch(() => null))
+    if (stored) this.#takeUp(stored)
     return message
   }
 
@@ -299,9 +303,7 @@ export class OpenDraft {
     if (reason && this.screen.state.error.endsWith(reason)) this.setError('')
   }
 
-  async #reload(): Promise<void> {
-    const stored = await this.#read()
-    if (!stored) throw new Error(GONE)
+  #takeUp(stored: ComposeDraftView): void {
     this.#saveError = ''
     this.#isRefusalShown = false
     this.screen.reload(stored)

@@ -23,7 +23,7 @@ export function ComposerNotes({ draft, error, capability, isOvertaken }: Compose
           Could not check mailbox sending. <QuietButton onClick={checkAgain}>Retry check</QuietButton>
         </p>
       )}
-      {isOvertaken && <p>A newer message has arrived since this was written.</p>}
+      {isOvertaken && <p>There is a newer message than this draft.</p>}
       {unavailable && <p className="composer-notes__late">{unavailable}</p>}
       {draft.state === 'send_unknown' && (
         <p>Send status unknown. Recheck Sent is read-only; it never retries delivery. {draft.lastError}</p>
