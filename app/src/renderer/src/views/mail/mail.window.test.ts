@@ -170,6 +170,7 @@ describe('in an Outlook mailbox', () => {
     await page.getByRole('group', { name: 'Show' }).getByText('Unread').click()
     await expect.poll(() => page.locator('.change-notes').innerText()).toBe('') // those of earlier changes have gone
     await row('Plan 5').click()
+    await page.getByText('Open in Outlook').waitFor()
     const words = () => page.locator('.app-shell').innerText()
     const before = await words()
     await button('Mark unread').waitFor()
