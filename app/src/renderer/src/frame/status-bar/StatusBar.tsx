@@ -46,7 +46,7 @@ export function StatusBar(props: StatusBarProps) {
 
 function Item({ item, onClick }: { readonly item: StatusItem; readonly onClick: () => void }) {
   return (
-    <button type="button" className="status-item" title={item.tooltip} onClick={onClick}>
+    <button type="button" className="status-item" data-status={item.id} title={item.tooltip} onClick={onClick}>
       {item.dot && <Dot color={item.dot} />}
       <span className="status-item__label">{item.label}</span>
     </button>

@@ -140,6 +140,16 @@ describe('in an Outlook mailbox', () => {
     await page.getByText('Mailbox state restored exactly.').waitFor()
   })
 
+  test('whoever reads on from mail to mail comes back to the last one', async () => {
+    await row('Plan 1').click()
+    for (let read = 0; read < 30; read++) await press('j')
+    await heading('Plan 32').waitFor() // Plan 2 has been moved
+    await press('Escape')
+    await expect.poll(focused).toContain('Plan 32')
+    const { y = Number.NaN } = (await page.locator(':focus').boundingBox()) ?? {}
+    expect(y).toBeLessThan(await page.evaluate<number>('innerHeight'))
+  })
+
   test('a long conversation is not read before its newest message is in view', async () => {
     await folder('Archive').click()
     await row('Long story').click()

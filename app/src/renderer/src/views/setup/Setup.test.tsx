@@ -292,6 +292,22 @@ test('sent mail that arrives later is noticed, and skipping it holds', async () 
   expect(steps()).toContain('Learn from your history (optional)')
 })
 
+test('sent mail that a sync has just brought is offered at once', async () => {
+  await openConnected({ availableMessages: 0 })
+  cleanup()
+  const setup = (lastSyncAt?: string) => {
+    const sync = { ...system.connection.sync, lastSyncAt }
+    const connection = { ...system.connection, sync }
+    return <Setup status={undefined} connection={connection} onRefresh={async () => {}} onNavigate={onNavigate} />
+  }
+  const { rerender } = render(setup())
+  await settle()
+  system.history = { ...system.history, availableMessages: 3 }
+  rerender(setup('2026-03-02T09:00:00Z'))
+  await settle()
+  expect(button('Read my history')).toBeTruthy()
+})
+
 test('the limits are confirmed as they were seen: any change asks again', async () => {
   await openConnected({ phase: 'done' })
   await click('I reviewed these limits')

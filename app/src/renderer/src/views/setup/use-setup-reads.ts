@@ -4,13 +4,13 @@ import { failureMessage } from '../../ipc-error-message.ts'
 
 const HISTORY_POLL_MS = 20_000
 
-/** What Setup reads by itself. What fails holds up nothing else. */
-export function useSetupReads() {
+/** What Setup reads by itself. What fails holds up nothing else. `mailAsOf` changes with what the sync has brought. */
+export function useSetupReads(mailAsOf: string) {
   const profile = useLoaded('profile', () => window.tolvane.profile())
   const routes = useLoaded('routes', () => window.tolvane.providerRoutes())
   const settings = useLoaded('agents', () => window.tolvane.agents())
   /** Asking is also what moves the reading of the history on: its finished parts are taken in then. */
-  const history = useLoaded('history', () => window.tolvane.backfillState())
+  const history = useLoaded('history', () => window.tolvane.backfillState(), mailAsOf)
   usePolling(HISTORY_POLL_MS, history.reload)
   const reads: readonly (readonly [Loaded<unknown>, string])[] = [
     [profile, 'Could not load the work profile'],

@@ -68,7 +68,8 @@ const HISTORY_ACTIONS: Record<HistoryAction, () => Promise<BackfillState>> = {
 /** All that Setup knows, and all that can be done in it. */
 export function useSetup(connection: ConnectionStatus | undefined, onRefresh: () => Promise<void>): SetupState {
   const [failure, setFailure] = useState<Failure | null>(null)
-  const { profile, routes, settings, history, ...reads } = useSetupReads()
+  const { progress: syncing, lastSyncAt } = connection?.sync ?? {}
+  const { profile, routes, settings, history, ...reads } = useSetupReads(syncing?.folder ?? lastSyncAt ?? '')
   const [isBusy, setBusy] = useState(false)
   const connectMailbox = useMailboxSignIn()
   const [isConnectingRoute, setConnectingRoute] = useState(false)

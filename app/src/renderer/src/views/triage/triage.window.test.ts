@@ -352,3 +352,13 @@ async function middleOf(button: Locator): Promise<[number, number]> {
   const { x, y, width, height } = (await button.boundingBox()) ?? { x: 0, y: 0, width: 0, height: 0 }
   return [x + width / 2, y + height / 2]
 }
+
+test('in a narrow window the queue stays where it is while an agent works', async () => {
+  await page.setViewportSize({ width: 900, height: 700 })
+  const height = async () => (await page.locator('.status-bar').boundingBox())?.height
+  const before = await height()
+  const judge = await answer(await here())
+  await page.locator('.status-item', { hasText: 'Reviewer' }).waitFor()
+  expect(await height()).toBe(before)
+  judge()
+})

@@ -27,7 +27,7 @@ export interface VirtualConversationListProps {
   readonly onDrag: (threadIds: readonly string[]) => void
 }
 
-/** Only the rows in and near the visible part exist, and the one that had the focus last. */
+/** Only the rows in and near the visible part exist, the one that had the focus last, and the one that the reader shows. */
 export function VirtualConversationList(props: VirtualConversationListProps) {
   const { rows, showEmpty, selected, checked, route, listRef } = props
   const { viewport, follow } = useViewport(listRef)
@@ -36,7 +36,8 @@ export function VirtualConversationList(props: VirtualConversationListProps) {
   const actions = useRowActions(props, setFocused)
   useKeptFocus(listRef) // the reader gives the focus back to its row, which a re-read takes away when it was hidden there
   const { start, end } = visibleRows(viewport, rows.length)
-  const isBuilt = (row: ConversationView, index: number) => (start <= index && index < end) || row.threadId === focused
+  const isBuilt = ({ threadId }: ConversationView, index: number) =>
+    (start <= index && index < end) || threadId === focused || threadId === selected
   return (
     <section
       ref={listRef}

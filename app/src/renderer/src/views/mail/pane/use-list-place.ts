@@ -7,8 +7,9 @@ interface Place {
 }
 
 /**
- * Opens each folder where the user left it, and the list where it was when the reader closes. Another search, filter, order
- * or page in the same folder begins at the top, also one that was there before.
+ * Opens each folder where the user left it, and the list where it was when the reader closes, unless that leaves the mail
+ * read last out of sight. Another search, filter, order or page in the same folder begins at the top, also one that was there
+ * before.
  */
 export function useListPlace(
   list: RefObject<HTMLElement | null>,
@@ -23,6 +24,7 @@ export function useListPlace(
     if (!element || folder === undefined || isHidden) return // hidden, it has no place
     const left = places.current.get(folder)
     element.scrollTop = left?.shown === shown ? left.top : 0
+    if (left?.shown === shown) element.querySelector('[data-selected=true]')?.scrollIntoView({ block: 'nearest' })
     const note = () => places.current.set(folder, { shown, top: element.scrollTop })
     note()
     element.addEventListener('scroll', note)
