@@ -31,8 +31,8 @@ test.each([
   ],
   [
     'what was struck out, and raised figures',
-    'Now <s> <b>900</b> EUR<br></s><span style="text-decoration:line-through">800</span> 750<sup>50</sup>, 20 m<sup>2</sup>, 1<sup>st</sup><del> </del> <s>19<sup>99</sup></s> 39<span style="vertical-align:super">99</span><p style="vertical-align:super">20</p>',
-    'Now ~~*900* EUR~~\n~~800~~ 750⁵⁰, 20 m², 1st ~~19⁹⁹~~ 39⁹⁹\n\n20',
+    'Now <s> <b>900</b> EUR<br></s><span style="text-decoration:line-through">800</span> 750<sup>50</sup>, 20 m<sup>2</sup>, 1<sup>st</sup><del> </del> <s>19<sup>99</sup></s> 39<span style="vertical-align:super">99</span><p style="vertical-align:super">20</p><img> <a style="vertical-align:super">030 1234567</a>',
+    'Now ~~*900* EUR~~\n~~800~~ 750⁵⁰, 20 m², 1st ~~19⁹⁹~~ 39⁹⁹\n\n20\n\n030 1234567',
   ],
   [
     'what was struck out in a link',

@@ -1,4 +1,4 @@
-import { imageSize } from 'image-size'
+import { pixelsOf } from './image-pixels.ts'
 import { allSpans, withSpans } from './rich-message-blocks.ts'
 import type { RichMessageBody, RichMessageImage, RichMessageSpan } from './rich-message-types.ts'
 
@@ -75,9 +75,11 @@ function acceptedSources(images: readonly InlineImage[]): Map<string, string> {
     const type = mimeType.toLowerCase().split(';')[0].trim()
     if (id === '' || sources.has(id)) continue
     if (data.length > MAX_IMAGE_BYTES || total + data.length > MAX_MESSAGE_IMAGE_BYTES) continue
-    if (!matchesImageBytes(type, data) || pixels + pixelsOf(data) > MAX_MESSAGE_PIXELS) continue
+    if (!matchesImageBytes(type, data)) continue
+    const drawn = pixelsOf(type, data)
+    if (pixels + drawn > MAX_MESSAGE_PIXELS) continue
     total += data.length
-    pixels += pixelsOf(data)
+    pixels += drawn
     sources.set(id, `data:${type};base64,${Buffer.from(data).toString('base64')}`)
   }
   return sources
@@ -97,15 +99,5 @@ function matchesImageBytes(type: string, data: Uint8Array): boolean {
       return ascii(0, 4) === 'RIFF' && ascii(8, 12) === 'WEBP'
     default:
       return false
-  }
-}
-
-/** Of a damaged image nothing is drawn. */
-function pixelsOf(data: Uint8Array): number {
-  try {
-    const { width, height } = imageSize(data)
-    return width * height
-  } catch {
-    return 0
   }
 }

@@ -313,6 +313,29 @@ function pngOf(contentId: string, width: number, height: number) {
   return image
 }
 
+/** It says that it is tiny. Browsers draw all of its first picture. */
+function gifOf(contentId: string, width: number, height: number) {
+  const data = Buffer.from('GIF89a\x01\0\x01\0\0\0\0!\xfe\x02Hi\0,\0\0\0\0wwhh\0', 'latin1')
+  data.writeUInt16LE(width, data.indexOf('ww'))
+  data.writeUInt16LE(height, data.indexOf('hh'))
+  return { contentId, mimeType: 'image/gif', data }
+}
+
+/** Filling bytes stand before its size. */
+function jpegOf(contentId: string, width: number, height: number) {
+  const data = Buffer.from('\xff\xd8\xff\xff\xff\xff\xc0\0\x11\x08hhww\x03', 'latin1')
+  data.writeUInt16BE(height, data.indexOf('hh'))
+  data.writeUInt16BE(width, data.indexOf('ww'))
+  return { contentId, mimeType: 'image/jpeg', data }
+}
+
+function webpOf(contentId: string, width: number, height: number) {
+  const data = Buffer.from('RIFF....WEBPVP8X\x0a\0\0\0\0\0\0\0wwwhhh', 'latin1')
+  data.writeUIntLE(width - 1, data.indexOf('www'), 3)
+  data.writeUIntLE(height - 1, data.indexOf('hhh'), 3)
+  return { contentId, mimeType: 'image/webp', data }
+}
+
 test('puts the images that came with the mail into the body', () => {
   const body = richMessageBody(
     '<p><img src="cid:a" alt="A"><img src="cid:b" alt="B"></p><ul><li><img src="cid:c"></li></ul><blockquote><img src="cid:A"></blockquote>',
@@ -349,8 +372,16 @@ test.each([
   ['one byte too many', [png('a', 2 * MEGABYTE + 1), png('b', 2 * MEGABYTE)], ['b']],
   [
     'small files with more pixels than the window has memory for',
-    [pngOf('a', 8000, 8000), pngOf('b', 16_000, 16_000), pngOf('c', 8000, 8000), pngOf('d', 6000, 6000)],
-    ['a', 'd'],
+    [
+      pngOf('a', 8000, 8000),
+      gifOf('b', 16_000, 16_000),
+      jpegOf('c', 8000, 8000),
+      jpegOf('d', 5000, 5000),
+      webpOf('e', 16_000, 16_000),
+      gifOf('f', 9, 9),
+      webpOf('g', 9, 9),
+    ],
+    ['a', 'd', 'f', 'g'],
   ],
   ['more than fits into one mail', ['a', 'b', 'c', 'd'].map((id) => png(id, 2 * MEGABYTE)), ['a', 'b', 'c']],
   [
@@ -359,7 +390,9 @@ test.each([
     ['a', 'b', 'c', 'e'],
   ],
 ])('refuses %s', (_name, images, accepted) => {
-  const body = richMessageBody(['a', 'b', 'c', 'd', 'e'].map((id) => `<img src="cid:${id}" alt="${id}">`).join('<br>'))
+  const body = richMessageBody(
+    ['a', 'b', 'c', 'd', 'e', 'f', 'g'].map((id) => `<img src="cid:${id}" alt="${id}">`).join('<br>'),
+  )
   const [block] = resolveRichMessageImages(body, images)?.blocks ?? []
   const spans = block.kind === 'paragraph' ? block.spans : []
   expect(spans.flatMap((span) => (span.kind === 'image' ? span.alt : []))).toEqual(accepted)

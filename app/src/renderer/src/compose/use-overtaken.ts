@@ -23,7 +23,7 @@ export function useOvertaken(draft: ComposeDraftView, onOvertaken?: () => void):
   return isOvertaken
 }
 
-/** By an agent. It is withdrawn when the thread goes on, but for what the user has changed or sent. */
+/** An agent wrote it, and the user has neither changed nor sent it. When the thread goes on, such a draft is withdrawn. */
 export function isAsWritten({ origin, revised, state }: ComposeDraftView): boolean {
   return (origin === 'drafter' || origin === 'chaser') && !revised && state === 'editing'
 }

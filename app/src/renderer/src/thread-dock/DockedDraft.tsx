@@ -7,7 +7,7 @@ import type { Dock } from './use-dock.ts'
 
 export interface DockedDraftProps extends DockEntry<ComposeDraftView> {
   readonly dock: Dock
-  /** An agent wrote it before what the thread has by now. */
+  /** The thread has gone on since an agent wrote the draft. */
   readonly onOvertaken: () => void
 }
 

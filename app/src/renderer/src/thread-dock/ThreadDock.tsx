@@ -21,7 +21,7 @@ export interface ThreadDockProps extends Omit<DockOptions, 'answered' | 'written
   readonly commandTarget?: boolean
   /** The thread's messages. They take the focus when what has it goes and nothing comes in its place. */
   readonly home: RefObject<HTMLElement | null>
-  /** By its drafts the thread has messages that aren't on screen: they have come since. Always the same function. */
+  /** What has become of the drafts shows that the thread may have newer messages than the screen. Always the same function. */
   readonly onUnseen: () => void
 }
 

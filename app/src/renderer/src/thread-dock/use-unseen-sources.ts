@@ -5,8 +5,8 @@ import { isUnseen } from '../thread/shown-messages.ts'
 
 /**
  * An agent answers the newest mail, which may have come while the user was reading. Nobody is to send an answer to what they
- * have not seen. And its draft goes once the user has answered elsewhere: the thread then says why. `onUnseen` is told once of
- * each such message: it may have been deleted since.
+ * have not seen, so `onUnseen` is told, but once of each message: it may have been deleted since. It is also told when an
+ * agent's draft has gone: the user may have answered elsewhere, and the thread then shows why.
  */
 export function useUnseenSources(
   drafts: readonly ComposeDraftView[] | null,

@@ -40,17 +40,19 @@ test('an earlier message of which only the beginning came is read when it is ope
   await screen.findByText(/^The message isn’t stored any more/)
 })
 
-test('what the user reads stays open when a newer message follows it', async () => {
+test('what the user reads stays open when newer messages follow it', async () => {
   const messages = [message('m1'), message('m2')]
   vi.stubGlobal('tolvane', new FakeBridge({ threadMessages: () => [...messages] }).tolvane)
   const { rerender } = render(<ThreadReader threadId="t1" revision={0} />)
   await screen.findByText('The text of m2')
-  messages.push(message('m3'))
-  rerender(<ThreadReader threadId="t1" revision={1} />)
-  await screen.findByText('The text of m3')
+  for (const [index, id] of ['m3', 'm4'].entries()) {
+    messages.push(message(id))
+    rerender(<ThreadReader threadId="t1" revision={index + 1} />)
+    await screen.findByText(`The text of ${id}`)
+  }
   const openOnes = screen.getAllByRole<HTMLDetailsElement>('group').map(({ open }) => open)
-  expect(openOnes).toEqual([false, true])
-  expect(screen.getAllByText('The text of m2')).toHaveLength(2) // its preview, and itself
+  expect(openOnes).toEqual([false, true, true])
+  expect(screen.getAllByText('The text of m3')).toHaveLength(2) // its preview, and itself
 })
 
 test('a single message has no conversation around it', async () => {

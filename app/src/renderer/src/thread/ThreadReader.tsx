@@ -52,7 +52,9 @@ interface ConversationProps {
 }
 
 function Conversation({ threadId, messages: read }: ConversationProps) {
-  const [begunWith] = useState(read.at(-1)?.id) // may be what the user is reading when the next one comes
+  const last = read.at(-1)?.id
+  const [shownLast, setShownLast] = useState([last]) // the user may be reading one when the next comes
+  if (!shownLast.includes(last)) setShownLast([...shownLast, last])
   const messages = useDeferredValue(read, null) // a long mail takes seconds to draw, and the window goes on meanwhile
   if (!messages) return <Reading />
   const { history, newest } = splitNewest(messages)
@@ -68,7 +70,7 @@ function Conversation({ threadId, messages: read }: ConversationProps) {
       <ol className="thread-reader__messages">
         {history.map((message) => (
           <li key={message.id} data-message-id={message.id} data-mine={message.isFromMe}>
-            <EarlierMessage message={message} threadId={threadId} startsOpen={message.id === begunWith} />
+            <EarlierMessage message={message} threadId={threadId} startsOpen={shownLast.includes(message.id)} />
           </li>
         ))}
         {newest && (

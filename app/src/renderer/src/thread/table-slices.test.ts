@@ -21,9 +21,9 @@ test('a cell reaches from slice to slice, and each column has room for what stan
   const sliced = slicedTable(rows)
   expect(sliced?.slices.flatMap((slice) => slice.rows)).toEqual(rows)
   expect(sliced?.columns).toEqual([
-    { longestWord: 4, longestLine: 4 },
-    { longestWord: 7, longestLine: 14 },
-    { longestWord: 2, longestLine: 2 },
+    { longestWord: 4, longestLine: 4 + 6 },
+    { longestWord: 7, longestLine: 14 + 6 },
+    { longestWord: 2, longestLine: 2 + 6 },
   ])
   let start = 0
   for (const { rows, taken } of sliced?.slices ?? []) {

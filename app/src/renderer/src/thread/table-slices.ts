@@ -26,6 +26,7 @@ export function slicedTable(rows: readonly TableRow[]): SlicedTable | null {
   if (isShort(sumOf(rows, linesOfRow))) return null
   const slices: { rows: TableRow[]; lines: number; cells: number; taken: number[] }[] = []
   const columns: TableColumn[] = []
+  const spanning: SpanningCell[] = []
   /** For each column the first row that no cell from above reaches. */
   const free: number[] = []
   for (const [index, row] of rows.entries()) {
@@ -43,10 +44,33 @@ export function slicedTable(rows: readonly TableRow[]): SlicedTable | null {
       while (free[column] > index) column++
       const end = column + (cell.columns ?? 1)
       if (end === column + 1) columns[column] = withRoomFor(cell, columns[column])
+      else spanning.push({ cell, column, end })
       for (; column < end; column++) free[column] = index + (cell.rows ?? 1)
     }
   }
-  return { slices, columns: Array.from(free, (_, column) => columns[column] ?? NARROW) }
+  const alone = Array.from(free, (_, column) => columns[column] ?? NARROW)
+  return { slices, columns: widenedFor(spanning, alone) }
+}
+
+interface SpanningCell {
+  readonly cell: RichMessageCellView
+  readonly column: number
+  /** The first column behind it. */
+  readonly end: number
+}
+
+/** The columns share what a cell that spans them needs beyond them: a whole letter may stand below a name and a time. */
+function widenedFor(spanning: readonly SpanningCell[], columns: readonly TableColumn[]): TableColumn[] {
+  const wide = [...columns]
+  for (const { cell, column, end } of spanning) {
+    const missing = withRoomFor(cell).longestLine - sumOf(wide.slice(column, end), ({ longestLine }) => longestLine)
+    if (missing <= 0) continue
+    for (let place = column; place < end; place++) {
+      const { longestWord, longestLine } = wide[place]
+      wide[place] = { longestWord, longestLine: longestLine + Math.ceil(missing / (end - column)) }
+    }
+  }
+  return wide
 }
 
 const NARROW: TableColumn = { longestWord: 1, longestLine: 1 }

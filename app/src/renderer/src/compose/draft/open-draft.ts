@@ -92,10 +92,13 @@ export class OpenDraft {
   readonly load = async (): Promise<void> => {
     try {
       const stored = await this.#read()
-      const isGone = !stored || stored.state === 'discarded'
-      if (!isGone) this.#takeUp(stored)
-      this.setError(isGone ? GONE : '')
-      if (isGone) this.#tellChanged() // the list that it was opened from has missed it
+      if (stored && stored.state !== 'discarded') {
+        this.#takeUp(stored)
+        this.setError('')
+      } else {
+        this.setError(GONE)
+        this.#tellChanged() // the list that it was opened from has missed it
+      }
     } catch (failure) {
       this.setError(ipcErrorMessage(failure))
     }
