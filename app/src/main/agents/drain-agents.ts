@@ -74,20 +74,17 @@ async function drain<Name extends AgentName>(
  * would cost calls for them.
  */
 function leftTwice({ db, runner }: DrainServices, name: AgentName) {
-  const leftOnce = new Map<string, string>()
-  return async ({ error, limitReached, reviewed, failures = [] }: PassOutcome): Promise<void> => {
+  /** What an earlier pass has left: the thread's id, and its revision by then. */
+  const leftBefore = new Map<string, string>()
+  return async ({ error, limitReached, failures = [] }: PassOutcome): Promise<void> => {
     if (error || limitReached || !db.open) return // it isn't the mail's fault
-    const leftAlone = failures
+    const left = failures
       .filter(({ category, targetIds }) => category === 'incomplete_response' || targetIds.length === 1)
       .flatMap(({ targetIds }) => targetIds)
-    const refused = leftAlone.flatMap((id) => {
-      const revision = leftOnce.get(id)
-      if (revision !== undefined) return { id, revision }
-      if (reviewed > 0) leftOnce.set(id, threadMessageRevision(db, id))
-      return []
-    })
-    if (refused.length === 0 || !(await runner.answers(name))) return
-    for (const { id, revision } of refused) runner.refused.add(id, revision)
+    const leftAgain = [...leftBefore].filter(([id]) => left.includes(id))
+    for (const id of left) leftBefore.set(id, threadMessageRevision(db, id))
+    if (leftAgain.length === 0 || !(await runner.answers(name))) return
+    for (const [id, revision] of leftAgain) runner.refused.add(id, revision)
   }
 }
 

@@ -8,6 +8,8 @@ import { agentsApp, mails } from './testing/agents-app.ts'
 
 const failed = () => new Error('The line broke.')
 
+type Services = ReturnType<typeof agentsApp>['services']
+
 /** The looks have begun. */
 function lookedAfterApp() {
   const clock = new FakeClock()
@@ -182,13 +184,16 @@ test('while a sync still reads, the user’s own answers may be missing, so the 
   expect(services.triage.counts().all).toBe(1)
 })
 
-test('a store that refuses all writes for a while ends no looks', async () => {
+test.each<[string, (services: Services) => { mockRestore(): void }]>([
+  ['takes no writes', ({ runner }) => vi.spyOn(runner, 'run').mockRejectedValue(new Error('The disk is full.'))],
+  ['can’t be read', ({ db }) => vi.spyOn(db, 'prepare').mockThrow(new Error('disk I/O error'))],
+])('a store that %s for a while ends no looks', async (_, breaks) => {
   const { services, receive, minutes } = lookedAfterApp()
   receive(...mails(2))
-  const passes = vi.spyOn(services.runner, 'run').mockRejectedValue(new Error('The disk is full.'))
+  const broken = breaks(services)
   await minutes(6)
-  expect(passes).toHaveBeenCalled()
-  passes.mockRestore()
+  expect(broken).toHaveBeenCalled()
+  broken.mockRestore()
   await minutes(6)
   expect(services.triage.counts().all).toBe(2)
 })

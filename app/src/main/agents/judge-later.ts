@@ -32,27 +32,34 @@ interface LastTry {
  * Work that could not be done, since a call failed or the usage was spent, would else wait for other mail to come, perhaps for a
  * whole night. The waits grow as long as nothing comes of it: no mail that fails for good may cost a call every few minutes.
  */
-export function judgeLater(services: JudgingServices, clock: Clock, last?: LastTry): void {
-  const { db, runner, desktop, session } = services
+export function judgeLater(services: JudgingServices, clock: Clock, last: LastTry | null = null): void {
   clock.after(LOOK_EVERY_MS, async () => {
-    if (!db.open) return
-    const waiting = waitingWork(services)
-    if (waiting === 0 || !desktop.isOnline() || runner.isRunning('reviewer')) return judgeLater(services, clock)
-    const isTooEarly = last && waiting <= last.left && last.looksToGo > 0
-    if (isTooEarly) return judgeLater(services, clock, { ...last, looksToGo: last.looksToGo - 1 })
-    if (!session.isWhole) {
-      session.callAgents()
-      return judgeLater(services, clock, last)
-    }
-    const startedAt = new Date().toISOString()
-    await drainWaitingMail(services, 'sync')
-    while (await getsPastRefusals(services)) await drainWaitingMail(services, 'sync')
-    if (!db.open) return
-    const left = waitingWork(services)
-    const most = isTurnedAway(db, startedAt) ? MOST_LOOKS_IF_FREE : MOST_LOOKS_BETWEEN
-    const looksBetween = left < waiting || !last ? 0 : Math.min(2 * last.looksBetween + 1, most)
-    judgeLater(services, clock, { left, looksBetween, looksToGo: looksBetween })
+    const next = await look(services, last).catch((error) => {
+      console.error('[agents] could not look for work:', loggableError(error))
+      return last
+    })
+    if (services.db.open) judgeLater(services, clock, next)
   })
+}
+
+/** Gives the try that the next look has to know of, if any. */
+async function look(services: JudgingServices, last: LastTry | null): Promise<LastTry | null> {
+  const { db, runner, desktop, session } = services
+  const waiting = waitingWork(services)
+  if (waiting === 0 || !desktop.isOnline() || runner.isRunning('reviewer')) return null
+  if (last && waiting <= last.left && last.looksToGo > 0) return { ...last, looksToGo: last.looksToGo - 1 }
+  if (!session.isWhole) {
+    session.callAgents()
+    return last
+  }
+  const startedAt = new Date().toISOString()
+  await drainWaitingMail(services, 'sync')
+  while (await getsPastRefusals(services)) await drainWaitingMail(services, 'sync')
+  if (!db.open) return null
+  const left = waitingWork(services)
+  const most = isTurnedAway(db, startedAt) ? MOST_LOOKS_IF_FREE : MOST_LOOKS_BETWEEN
+  const looksBetween = left < waiting || !last ? 0 : Math.min(2 * last.looksBetween + 1, most)
+  return { left, looksBetween, looksToGo: looksBetween }
 }
 
 /** Since then an agent has found its usage spent, or nobody signed in. */
@@ -72,20 +79,19 @@ async function getsPastRefusals(services: DrainServices): Promise<boolean> {
   const stuck = MAIL_AGENTS.find((name) => waitingFor(services, name, 2).length > 1) // one alone keeps no other waiting
   if (!stuck) return false
   const reviewed: ReviewedThread[] = []
-  let done = 0
-  let refused = 0
+  let goesOn = false
   for (const id of waitingFor(services, stuck, FEW)) {
     if (!db.open) return false // the application has quit meanwhile
     const revision = threadMessageRevision(db, id)
     const pass = runner.run(stuck, [id], { trigger: 'sync' })
-    const { threads, outcome } = await pass.catch((error) => refusal(loggableError(error))) // the looks go on
-    done += threads.length
+    const { threads, outcome } = await pass.catch((error) => refusal(loggableError(error)))
     if (stuck === 'reviewer') reviewed.push(...(threads as readonly ReviewedThread[]))
-    if (threads.length > 0) continue
-    if (outcome.failed === 0 || !(await runner.answers(stuck))) break // it isn't the mail's fault
-    runner.refused.add(id, revision)
-    refused++
+    if (threads.length === 0) {
+      if (outcome.failed === 0 || !(await runner.answers(stuck))) break // it isn't the mail's fault
+      runner.refused.add(id, revision)
+    }
+    goesOn = true
   }
   if (reviewed.length > 0) notifyReviewed(reviewed)
-  return done + refused > 0
+  return goesOn
 }

@@ -2,7 +2,7 @@ import type { Db } from '@tolvane/core/db/store.ts'
 import type { Journal } from '@tolvane/core/journal.ts'
 import type { TriageCategory } from '@tolvane/core/repos/agents/classification.ts'
 import { TriageRepo } from '@tolvane/core/repos/agents/triage.ts'
-import { withdrawUnwanted } from '@tolvane/core/repos/compose/nudges.ts'
+import { withdrawUnwanted } from '@tolvane/core/repos/compose/withdrawn-drafts.ts'
 import { MailRepo } from '@tolvane/core/repos/mail/mail.ts'
 import { type AgentOptions, DEFAULT_CONFIDENCE_FLOOR } from '../pass/agent-options.ts'
 import {

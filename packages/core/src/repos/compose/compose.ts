@@ -12,7 +12,8 @@ import {
   validateSendable,
 } from './compose-draft.ts'
 import { mirrorLegacy } from './draft-twins.ts'
-import { countAnswers, takeUpWithdrawn } from './nudges.ts'
+import { countAnswers } from './nudges.ts'
+import { takeUpWithdrawn } from './withdrawn-drafts.ts'
 
 /** How long a send can still be undone. */
 export const SEND_UNDO_MS = 5_000

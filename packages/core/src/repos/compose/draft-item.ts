@@ -60,15 +60,11 @@ export const NEWEST_LIVE_DRAFT = `(
    LIMIT 1
 )`
 
-/** The texts under "address" in a stored list of recipients, damaged or not. */
-const addressesIn = (json: string) => `
-  SELECT lower(atom) FROM json_tree(iif(json_valid(${json}), ${json}, '[]')) WHERE key = 'address' AND atom <> ''`
-
 /**
  * Such a mail was written after the draft was last touched. That can have been before, if the mail came here only later: then it
  * is newer than all that the others had written by then.
  */
-const overtakenBy = (isSuch: string) => `
+export const overtakenBy = (isSuch: string) => `
   EXISTS (
     SELECT 1 FROM message
      WHERE message.thread_id = draft.thread_id AND message.deleted_at IS NULL
@@ -82,25 +78,6 @@ const overtakenBy = (isSuch: string) => `
 
 /** Somebody else has written on the thread since. */
 export const STALE_DRAFT = overtakenBy('message.is_from_me = 0')
-
-/** The user has asked the agent for it. */
-export const ASKED_DRAFT = `
-  EXISTS (SELECT 1 FROM action WHERE action.id = draft.action_id AND action.payload ->> 'isAsked')`
-
-/**
- * The user has written to whom the draft is for, as on their phone. What they have only begun, among the mailbox's own drafts, is
- * no answer, and neither is a nudge that they sent from here. And who asked for the draft wants it beside what they had written
- * by then.
- */
-export const ANSWERED_DRAFT = overtakenBy(`
-  message.is_from_me = 1
-  AND EXISTS (${addressesIn('message.to_json')} INTERSECT ${addressesIn('draft.to_json')})
-  AND EXISTS (SELECT 1 FROM message_cache_state WHERE message_id = message.id AND body_cached = 1)
-  AND NOT EXISTS (
-    SELECT 1 FROM compose_draft AS nudge JOIN provider_message_identity ON remote_id = nudge.provider_message_id
-     WHERE nudge.thread_id = draft.thread_id AND nudge.mode = 'nudge' AND message_id = message.id
-  )
-  AND (message.received_at > draft.updated_at OR NOT ${ASKED_DRAFT})`)
 
 export function isLive(state: string): state is LiveDraftState {
   return LIVE_STATES.includes(state)

@@ -105,7 +105,16 @@ test.each<[string, (app: App) => void, object]>([
     { ...WAITS, copy: 'queued' },
   ],
   [
-    'and a nudge that the user has sent from here answers nothing',
+    'and what the user has sent, though it could not leave',
+    ({ answer, compose, reply }) => {
+      compose.queueSend(reply.id, reply.revision)
+      compose.recoverInterrupted() // the application was closed at once
+      answer('09:20')
+    },
+    WAITS,
+  ],
+  [
+    'a nudge that the user has sent from here answers nothing',
     ({ answer, compose, reply }) => {
       const { accountId, threadId, to } = reply
       const nudge = compose.create({ accountId, threadId: threadId ?? '', to, mode: 'nudge', bodyText: 'The list?' })
