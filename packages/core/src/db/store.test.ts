@@ -1,7 +1,8 @@
 import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
-import { afterAll, beforeEach, expect, test } from 'vitest'
+import { afterAll, beforeEach, expect, onTestFinished, test } from 'vitest'
+import type { Migration } from './migrations/migration.ts'
 import { MIGRATIONS } from './migrations.ts'
 import { openStore, schemaVersion } from './store.ts'
 
@@ -68,6 +69,20 @@ test('a migration that fails leaves the store as the one before it made it', () 
   const applied: number[] = []
   expect(() => openStore({ file, key: 'k', onMigrate: ({ id }) => applied.push(id) })).toThrow('duplicate column name')
   expect(applied).toEqual([])
+})
+
+test('a migration can put another table in the place of one that Triage reads', () => {
+  openStore({ file, key: 'k' }).close()
+  const sql = `
+    CREATE TABLE classification_next AS SELECT * FROM classification;
+    DROP TABLE classification;
+    ALTER TABLE classification_next RENAME TO classification`
+  const migrations = MIGRATIONS as Migration[]
+  migrations.push({ id: 1000, name: 'next', sql })
+  onTestFinished(() => void migrations.pop())
+  const db = openStore({ file, key: 'k' })
+  expect(schemaVersion(db)).toBe(1000)
+  db.close()
 })
 
 test('an index for speed is built anew when its definition changed, and only then', () => {

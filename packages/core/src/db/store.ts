@@ -2,7 +2,7 @@ import Database from 'better-sqlite3-multiple-ciphers'
 import type { Migration } from './migrations/migration.ts'
 import { MIGRATIONS } from './migrations.ts'
 import { updateSpeedIndexes } from './speed-indexes.ts'
-import { updateTriageTable } from './triage-table.ts'
+import { dropTriageTable, updateTriageTable } from './triage-table.ts'
 
 /** The open store. Whoever opened it closes it; the journal and the repositories only share it. */
 export type Db = Database.Database
@@ -94,8 +94,9 @@ export function migrate(db: Db, onMigrate?: OnMigrate): void {
     db.exec(sql)
     db.prepare('INSERT INTO migration (id, name, applied_at) VALUES (?, ?, ?)').run(id, name, new Date().toISOString())
   })
-  for (const migration of MIGRATIONS) {
-    if (applied.has(migration.id)) continue
+  const pending = MIGRATIONS.filter(({ id }) => !applied.has(id))
+  if (pending.length > 0) dropTriageTable(db)
+  for (const migration of pending) {
     apply(migration)
     onMigrate?.({ id: migration.id, name: migration.name })
   }

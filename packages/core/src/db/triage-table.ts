@@ -3,8 +3,7 @@ import type Database from 'better-sqlite3-multiple-ciphers'
 /**
  * The current judgements of all threads that the user isn't done with, with what Triage, the Board and the agents' queues pick
  * and sort them by. Most threads are done with, and no index can hold columns of two tables. Like the indexes for speed it
- * holds nothing of its own: the store itself keeps it, and after a change here it is made anew. A migration that puts another
- * table in the place of `thread` or `classification` has to drop the triggers first.
+ * holds nothing of its own: the store itself keeps it, and after a change here it is made anew.
  */
 const TABLE = `CREATE TABLE speed_triage (
   id                TEXT NOT NULL, -- the thread's
@@ -31,19 +30,16 @@ const OPEN_JUDGEMENTS = `
    WHERE status <> 'completed'`
 
 const TRIGGERS = [
+  // Each write of a mail writes its thread, too, and most mail was known.
   renewing(
     'thread',
     'new.id',
-    `UPDATE OF status, message_count, hidden_at, snoozed_until, last_message_at ON thread
+    `UPDATE ON thread
       WHEN (old.status, old.message_count, old.hidden_at, old.snoozed_until, old.last_message_at)
         IS NOT (new.status, new.message_count, new.hidden_at, new.snoozed_until, new.last_message_at)`,
   ),
   renewing('judged', 'new.thread_id', 'INSERT ON classification'),
-  renewing(
-    'rejudged',
-    'new.thread_id',
-    'UPDATE OF superseded_by, held, category, safety, urgency_score, deadline_at ON classification',
-  ),
+  renewing('rejudged', 'new.thread_id', 'UPDATE ON classification'),
   renewing('unjudged', 'old.thread_id', 'DELETE ON classification'),
 ]
 
@@ -56,15 +52,25 @@ function renewing(name: string, threadId: string, event: string): string {
 
 /** Its indexes are among the others for speed, which are made after it. */
 export function updateTriageTable(db: Database.Database): void {
-  const present = db.prepare<[], { type: string; name: string; sql: string }>(
-    `SELECT type, name, sql FROM sqlite_master WHERE type IN ('trigger', 'table') AND name GLOB 'speed_*' ORDER BY type DESC`,
-  )
-  const parts = present.all()
+  const present = partsOf(db).map(({ sql }) => sql)
   const wanted = [TABLE, ...TRIGGERS]
-  if (parts.length === wanted.length && parts.every(({ sql }) => wanted.includes(sql))) return
+  if (present.length === wanted.length && present.every((sql) => wanted.includes(sql))) return
   db.transaction(() => {
-    for (const { type, name } of parts) db.exec(`DROP ${type} ${name}`)
+    dropTriageTable(db)
     for (const sql of wanted) db.exec(sql)
     db.exec(`INSERT INTO speed_triage ${OPEN_JUDGEMENTS}`)
   })()
+}
+
+/** While its triggers are there, the engine lets no migration put another table in the place of one that they name. */
+export function dropTriageTable(db: Database.Database): void {
+  for (const { type, name } of partsOf(db)) db.exec(`DROP ${type} ${name}`)
+}
+
+/** The triggers come first. */
+function partsOf(db: Database.Database): { type: string; name: string; sql: string }[] {
+  const parts = db.prepare<[], { type: string; name: string; sql: string }>(
+    `SELECT type, name, sql FROM sqlite_master WHERE type IN ('trigger', 'table') AND name GLOB 'speed_*' ORDER BY type DESC`,
+  )
+  return parts.all()
 }

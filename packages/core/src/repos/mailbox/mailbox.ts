@@ -62,8 +62,8 @@ type MessageStateRow = Omit<ProviderMessageState, 'isRead' | 'isFromMe' | 'locat
   readonly locations: string
 }
 
-/** As many threads as others can wait for. */
-const GONE_THROUGH = 15_000
+/** To go through so many keeps others waiting for no longer than they should. */
+const THREADS_AT_ONCE = 15_000
 
 /**
  * Further down a list its order is found at once. In steps, each would give as many threads as the list has up to there, and
@@ -159,7 +159,7 @@ export class MailboxRepo extends MailboxLog {
     const reach = this.#reach(query)
     const values = queryValues(accountId, query)
     if (isByDate(query, reach)) {
-      const isFar = values.offset > GONE_THROUGH
+      const isFar = values.offset > THREADS_AT_ONCE
       const total = isFar ? yield* this.counting(accountId, query) : this.#count.known(this.#nameOf(accountId, query))
       return this.#pageByDate(query, reach, values, total)
     }
@@ -354,7 +354,7 @@ export class MailboxRepo extends MailboxLog {
   *#candidates(query: MailboxQuery, reach: Reach, values: QueryValues): Steps<string[]> {
     const first = this.#db.prepare<unknown[], string>(threadsInOrder(query, reach)).pluck()
     const threadIds: string[] = []
-    for (const range of threadRanges(this.#db, GONE_THROUGH)) {
+    for (const range of threadRanges(this.#db, THREADS_AT_ONCE)) {
       this.#reach(query) // others may have searched for something else meanwhile
       threadIds.push(...first.all({ ...values, ...range, offset: 0, limit: values.offset + values.limit }))
       yield

@@ -48,15 +48,17 @@ interface StoredCard {
   readonly actionId: string | null
 }
 
-/** How a column is read. Its order holds for its threads and for its cards. */
+/** How a column is read: all its threads are counted and sorted, and only those on the page looked up for their cards. */
 interface ColumnQuery {
   readonly title: string
   readonly threads: string
-  /** Of a thread, which `cards` looks up. */
+  /** What names one of them, */
   readonly key: string
+  /** and where it is looked up by that name. */
   readonly cards: string
   /** What a card says. */
   readonly card: string
+  /** Of the threads, and again of their cards. */
   readonly order: string
 }
 
