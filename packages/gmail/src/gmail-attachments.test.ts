@@ -40,6 +40,13 @@ test('photos that find no room in the text are files', () => {
   expect(attachmentParts({ parts: [letter, ...photos] })).toEqual([photos[3], photos[5]])
 })
 
+test('a picture of a kind that the text never shows is a file', () => {
+  const pictures = ['image/jpeg', 'image/heic', 'image/jpg'].map((mimeType) =>
+    part('IMG_1', { ...INLINE, 'Content-ID': '<1>' }, { mimeType, body: { size: 9, attachmentId: mimeType } }),
+  )
+  expect(attachmentParts({ parts: [html('<img src="cid:1">'), ...pictures] })).toEqual(pictures.slice(1))
+})
+
 test('what lies beside the text is a file, also without a name', () => {
   const bytes = { body: { attachmentId: 'x', size: 5 } }
   const mail = (subject: string): GmailPart => ({

@@ -2,7 +2,12 @@ import { attachmentContext } from '@tolvane/attachments/attachment-context.ts'
 import { hasReader } from '@tolvane/attachments/file-types.ts'
 import { oneLine } from '@tolvane/attachments/layout.ts'
 import { contentIdsIn } from '@tolvane/core/text/content-ids.ts'
-import { MAX_IMAGE_BYTES, MAX_MESSAGE_IMAGE_BYTES, normaliseContentId } from '@tolvane/core/text/rich-message-images.ts'
+import {
+  MAX_IMAGE_BYTES,
+  MAX_MESSAGE_IMAGE_BYTES,
+  normaliseContentId,
+  SAFE_IMAGE_MIME,
+} from '@tolvane/core/text/rich-message-images.ts'
 import type { GmailMessage, GmailPart } from './gmail-records.ts'
 import { decode, hasBytes, isText, ownParts, partsOf } from './message-parts.ts'
 
@@ -58,7 +63,7 @@ function filesBesideText(root: GmailPart): Set<GmailPart> {
   return new Set([...beside, ...own.filter(isPicture)].filter((part) => hasBytes(part) && !isText(part)))
 }
 
-/** The pictures that some HTML names, as many as it can show. One that is yet to be fetched may name them all. */
+/** The pictures that some HTML names, as far as it can show them. One that is yet to be fetched may name them all. */
 function shownPictures(root: GmailPart): Set<GmailPart> {
   const pictures = inlineImageParts(root)
   if (pictures.length === 0) return new Set()
@@ -67,9 +72,9 @@ function shownPictures(root: GmailPart): Set<GmailPart> {
   const namedIds = new Set(pages.flatMap(({ body }) => [...contentIdsIn(decode(body?.data ?? '').toString())]))
   const shown = pictures.filter(({ contentId }) => !isWhole || namedIds.has(normaliseContentId(contentId)))
   let room = MAX_MESSAGE_IMAGE_BYTES
-  const fitting = shown.filter(({ part: { body } }) => {
+  const fitting = shown.filter(({ part: { body }, mimeType }) => {
     const size = body?.size ?? 0
-    if (size > Math.min(room, MAX_IMAGE_BYTES)) return false
+    if (!SAFE_IMAGE_MIME.has(mimeType) || size > Math.min(room, MAX_IMAGE_BYTES)) return false
     room -= size
     return true
   })

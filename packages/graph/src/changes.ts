@@ -59,7 +59,8 @@ export async function* changes(
 
 /**
  * Gives from when on all changes are known. Until a folder's cursor holds that, each pass begins here again: a first sync may be
- * cut off, or refused what rules have filed.
+ * cut off, or refused what rules have filed. Once it has listed a folder, another refusal is taken as final: else what they file
+ * from now on would be missed, too.
  */
 async function* newStart(
   feed: Feed,
@@ -74,7 +75,8 @@ async function* newStart(
   } catch (error) {
     if (!isRefusal(error)) throw error
     console.warn('[graph] could not read what was filed outside the watched folders:', error)
-    return undefined
+    const isRefusedAgain = scopes.some(({ cursor }) => readCursor(cursor)?.isListing === false)
+    return isRefusedAgain ? known : undefined
   }
 }
 

@@ -30,7 +30,7 @@ export async function* filedAnswers(
   for (const mails of following) {
     const kept: string[] = []
     for (const { id, parentFolderId } of mails) {
-      await isKept(scope) // while Outlook can't answer this, each mail would wait for it anew
+      await isKept(scope) // ends it all while Outlook tells of no folder, or each mail would wait for that anew
       // What lies in a single folder that it won't tell of is asked for again later.
       if ((await reader.requests.answer(id, isKept(parentFolderId ?? ''))) !== false) kept.push(id)
     }

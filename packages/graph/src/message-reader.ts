@@ -88,7 +88,8 @@ export class MessageReader {
     const isToUser = [...head.to, ...head.cc].some(({ address = '' }) => context.myAddresses.has(address.toLowerCase()))
     if (folderId !== context.sentFolderId || !isToUser || isWrittenByUser(head, context)) return false
     const path = `${messagePath(id)}?$select=internetMessageHeaders`
-    const message = await this.requests.answer(id, this.#client.get<GraphMessage>(path)) // whose it is, is stored for good
+    // Asked patiently, since whose mail it is can't be changed later.
+    const message = await this.requests.answer(id, this.#client.get<GraphMessage>(path))
     return message?.internetMessageHeaders?.some(({ name }) => name?.toLowerCase() === 'return-path') === true
   }
 

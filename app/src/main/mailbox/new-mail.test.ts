@@ -299,6 +299,18 @@ test('an answer that a rule has filed comes also if Outlook first refused the In
   expect(judged()).toEqual([['Hall 2', 'Can you do Friday?', 'Friday works.']])
 })
 
+test('what a rule files from now on comes, though Outlook never tells what lay there before', async () => {
+  const { mailbox, service, sync, judged } = await usedMailbox('microsoft')
+  const { id: projects } = mailbox.addFolder('Projects')
+  service.fault = ({ path }) => (path.includes('receivedDateTime+ge') ? { status: 500 } : null)
+  mailbox.add({ conversationId: 'hall', subject: 'Hall 2', text: 'Can you do Friday?' })
+  for (let pass = 0; pass < 2; pass++) await sync()
+  judged()
+  mailbox.add({ conversationId: 'hall', subject: 'Hall 2', text: 'Friday works.', folder: projects })
+  await sync()
+  expect(judged()).toEqual([['Hall 2', 'Can you do Friday?', 'Friday works.']])
+})
+
 test('files that Outlook was still checking are read once they are there, and judged', async () => {
   const { db, clock, source, judged, ...connected } = await usedMailbox('microsoft')
   const mailbox = connected.mailbox as FakeMailbox // Outlook's

@@ -8,7 +8,7 @@ import { type ComposeSourceRow, composeSource } from './compose-source.ts'
 
 export interface DraftAccount {
   readonly id: string
-  /** The addresses of all the user's mailboxes, in lower case: nobody writes to themselves by answering. */
+  /** The user's own on the draft's thread, in lower case: nobody writes to themselves by answering. */
   readonly ownAddresses: ReadonlySet<string>
 }
 
@@ -53,8 +53,8 @@ function recipients(
 }
 
 /**
- * Then its sender is answered, also where they write from an address that the user writes from too and their mail, since it was
- * copied to Sent, passes for the user's own.
+ * Whether only the user stands in To, at another address than it came from. Then its sender is answered, even if the mail passes
+ * for the user's own: a colleague can write from the same address, and a copy of theirs lie under Sent.
  */
 function isWrittenToUser(from: string, sentTo: readonly ComposeAddress[], ownAddresses: ReadonlySet<string>): boolean {
   const readers = sentTo.map(({ address = '' }) => address.toLowerCase())

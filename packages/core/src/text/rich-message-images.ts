@@ -23,6 +23,16 @@ const MAX_MESSAGE_PIXELS = 100_000_000
 const MAX_SHOWN = 2 * MAX_MESSAGE_IMAGE_BYTES
 const LEAST_SHOWN = 1000
 
+/** The types of image that are shown, each by how it begins. */
+const SIGNATURES: ReadonlyMap<string, (start: string) => boolean> = new Map([
+  ['image/png', (start) => start.startsWith('\x89PNG\r\n\x1a\n')],
+  ['image/jpeg', (start) => start.startsWith('\xff\xd8\xff')],
+  ['image/gif', (start) => start.startsWith('GIF87a') || start.startsWith('GIF89a')],
+  ['image/webp', (start) => start.startsWith('RIFF') && start.endsWith('WEBP')],
+])
+
+export const SAFE_IMAGE_MIME: ReadonlySet<string> = new Set(SIGNATURES.keys())
+
 /** The same for a Content-ID header (`<Logo@Example>`) and for the address in the HTML (`cid:logo@example`). */
 export function normaliseContentId(contentId: string): string {
   const bare = contentId.trim().replace(/^cid:/i, '').replace(/^</, '').replace(/>$/, '')
@@ -85,19 +95,7 @@ function acceptedSources(images: readonly InlineImage[]): Map<string, string> {
   return sources
 }
 
-/** The sender's word for the type isn't enough: the first bytes must agree. Any other type is refused. */
+/** The sender's word for the type isn't enough: the first bytes must agree. */
 function matchesImageBytes(type: string, data: Uint8Array): boolean {
-  const ascii = (start: number, end: number) => String.fromCharCode(...data.subarray(start, end))
-  switch (type) {
-    case 'image/png':
-      return ascii(0, 8) === '\x89PNG\r\n\x1a\n'
-    case 'image/jpeg':
-      return ascii(0, 3) === '\xff\xd8\xff'
-    case 'image/gif':
-      return ascii(0, 6) === 'GIF87a' || ascii(0, 6) === 'GIF89a'
-    case 'image/webp':
-      return ascii(0, 4) === 'RIFF' && ascii(8, 12) === 'WEBP'
-    default:
-      return false
-  }
+  return SIGNATURES.get(type)?.(Buffer.from(data.subarray(0, 12)).toString('latin1')) === true
 }

@@ -17,12 +17,14 @@ export function beginningOfWord(word: string): string {
 }
 
 const AROUND_LENGTH = 2000
+/** More than a snippet shows before a word. It would hide that the text is cut there, perhaps within a word. */
+const BEFORE_LENGTH = 500
 
 /** The text around the first place that has the longest of the words, or else its beginning. */
 export function textAround(words: readonly string[], text: string): string {
   const [longest] = words.toSorted((a, b) => b.length - a.length)
   const beginning = new RegExp(`(?<![\\p{L}\\p{N}])${withoutAccents(longest.slice(0, 50))}`, 'iu')
-  const start = Math.max(0, withoutAccents(text).search(beginning) - 100)
+  const start = Math.max(0, withoutAccents(text).search(beginning) - BEFORE_LENGTH)
   return text.slice(start, start + AROUND_LENGTH)
 }
 

@@ -77,6 +77,11 @@ test('a search gives the newest match of each thread, with the words around it',
   expect(snippet.split(' ').length).toBeLessThanOrEqual(14)
 })
 
+test('what a search shows of a text begins with a whole word, also where words are long', () => {
+  receive(db, { threadId: 'ship', bodyText: `${'Donaudampfschifffahrtsgesellschaft '.repeat(30)}hat bezahlt` })
+  expect(mail.search('bezahlt')[0]?.snippet).toMatch(/^…Donaudampfschifffahrtsgesellschaft .* hat bezahlt/)
+})
+
 test.each([
   ['art', 'The art of it.'],
   ['munchen in', 'München, in May.'],
