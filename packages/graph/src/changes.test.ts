@@ -197,6 +197,30 @@ test.each<[Fault, string]>([
   },
 )
 
+test('after days away on a line that breaks again and again, all that changed is read in the end', async () => {
+  const { graph, mailbox, clock, source, context, inbox } = await syncedMailbox(1)
+  const mirror = new Mirror(source, { ...context, isKnownConversation: () => true })
+  const { id: projects } = mailbox.addFolder('Projects')
+  await mirror.sync(inbox)
+  const filed = mailbox.add({ subject: 'Filed by a rule, and read days later', folder: projects })
+  for (let n = 0; n < 300; n++) {
+    await new Promise<void>((resume) => clock.after(600_000, resume))
+    mailbox.add({ subject: 'New' })
+  }
+  mailbox.markRead(filed)
+  graph.fault = ({ path }) => (path.includes('lastModifiedDateTime') ? 'no answer' : null)
+  await expect(mirror.sync(inbox)).rejects.toThrow('fetch failed') // after the Inbox was read
+
+  let left = 0
+  let failures = 0
+  graph.fault = ({ path }) => (path.startsWith('/me/messages/') && left-- === 0 ? 'no answer' : null)
+  do {
+    left = 90 - failures // at another mail each time
+    expect(failures).toBeLessThan(10)
+  } while (!(await mirror.sync(inbox).catch(() => void failures++)))
+  expect(mirror.state()).toEqual(stateOf(mailbox, 'inbox', projects))
+})
+
 test('a mail that can not be read whole holds up nobody, and is asked for again', async () => {
   const { graph, mailbox, source, context, mirror, inbox } = await syncedMailbox(3)
   const id = mailbox.add({ attachments: [{ name: 'broken.pdf', content: 'x' }] })

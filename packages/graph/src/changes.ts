@@ -10,7 +10,14 @@ import { folderPath, isGone, wholeList } from './graph-requests.ts'
 import type { KeptFolders } from './kept-folders.ts'
 import type { MessageReader } from './message-reader.ts'
 import { NewsReader } from './news.ts'
-import { changesSince, type KnownChanges, latestChange, latestKnown, type RecentChanges } from './recent-changes.ts'
+import {
+  changesSince,
+  type KnownChanges,
+  knownUpTo,
+  latestChange,
+  latestKnown,
+  type RecentChanges,
+} from './recent-changes.ts'
 
 /** Messages in a page of those that are read one by one. */
 const PAGE_SIZE = 50
@@ -145,6 +152,9 @@ class Pass {
    * The feeds tell only of the watched folders, and may not tell of mail that was moved there. So this looks at all that
    * changed in the mailbox since the last pass. After a refusal the next pass looks at the same once more: only a folder that
    * was read tells of its conversations, and so to which of them mail elsewhere belongs.
+   *
+   * After weeks away that can be hundreds of mails, and a line that breaks must not send the next pass back to the first. So the
+   * oldest change comes first, and each page notes how far it came. New mail goes before all: later it would pass for old.
    */
   async *elsewhere(): AsyncGenerator<SyncPage> {
     if (!this.#latest) return
@@ -152,15 +162,19 @@ class Pass {
     if (!recent) return
     const { changed, known } = recent
     const { scope, cursor } = this.#latest
-    const missed = changed.filter((message) => this.#news.isMissed(message)).map(({ id }) => id)
+    const { isMirrored = () => true } = this.#context
+    const oldestFirst = changed.filter((message) => this.#news.isMissed(message)).reverse()
+    const unknown = oldestFirst.filter(({ id }) => !isMirrored(id))
+    const missed = [...unknown, ...oldestFirst.filter(({ id }) => isMirrored(id))]
     for (let start = 0; start === 0 || start < missed.length; start += PAGE_SIZE) {
       const page = missed.slice(start, start + PAGE_SIZE)
       const isLast = start + PAGE_SIZE >= missed.length
+      const reached = isLast ? known : start >= unknown.length && knownUpTo(page.at(-1), changed)
       yield {
         scope: scope.scope,
         label: scope.label,
-        ...(await this.#news.ofMessages(page)),
-        cursor: isLast && !this.#isNewlyRefused ? writtenCursor({ ...cursor, known }) : undefined,
+        ...(await this.#news.ofMessages(page.map(({ id }) => id))),
+        cursor: reached && !this.#isNewlyRefused ? writtenCursor({ ...cursor, known: reached }) : undefined,
         wasFullResync: false,
       }
     }

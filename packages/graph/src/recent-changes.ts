@@ -50,6 +50,14 @@ export async function changesSince(client: GraphClient, { until, marks }: KnownC
   return known && changed.length > 0 ? { changed, known } : null
 }
 
+/** What is known once the message and all that changed before it have been read. */
+export function knownUpTo(
+  message: GraphMessage | undefined,
+  latestFirst: readonly GraphMessage[],
+): KnownChanges | undefined {
+  return message && knownWith(latestFirst.slice(latestFirst.indexOf(message)))
+}
+
 /** All mail of the mailbox that came since then, the oldest first. */
 export function receivedSince(client: GraphClient, since: Date): Promise<readonly GraphMessage[]> {
   const query = {

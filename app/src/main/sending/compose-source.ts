@@ -1,4 +1,5 @@
 import type { Db } from '@tolvane/core/db/store.ts'
+import { IN_DRAFTS } from '@tolvane/core/repos/mail/mail.ts'
 
 /** The stored message that a draft answers or forwards. */
 export interface ComposeSourceRow {
@@ -19,17 +20,6 @@ export interface ComposeSourceRow {
 const COLUMNS = `
   id, thread_id, from_name, from_address, reply_to_json, to_json, cc_json, subject, body_text, body_rich_json,
   received_at, is_from_me`
-
-/**
- * Mailboxes keep what the user has not sent yet inside the conversation. To quote that would show somebody words that
- * they were never sent.
- */
-const IN_DRAFTS = `
-  EXISTS (
-    SELECT 1
-      FROM message_location JOIN mail_location AS location ON location.id = message_location.location_id
-     WHERE message_location.message_id = message.id AND lower(location.system_role) = 'drafts'
-  )`
 
 /**
  * The one answer to what a draft answers or forwards: take everything from this row, its id included. Without a named

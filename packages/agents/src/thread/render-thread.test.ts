@@ -142,6 +142,20 @@ test.each([
   expect(blocks).toHaveLength(1)
 })
 
+test('an answer that the user has begun elsewhere and not sent is none', () => {
+  const db = emptyMailbox()
+  db.exec(`
+    INSERT INTO mail_location (id, account_id, remote_id, kind, display_name, system_role)
+    VALUES ('drafts', 'account-1', 'DRAFTS', 'folder', 'Drafts', 'drafts')
+  `)
+  receive(db, { threadId: 't', bodyText: 'Can you do Friday?' })
+  const begun = { id: 'begun', threadId: 't', bodyText: 'Friday wo', isFromMe: true }
+  receive(db, { ...begun, isDraft: true, locationIds: ['DRAFTS'] })
+  expect(renderThread(newestThreadMessages(db, 't')).blocks.map(bodyOf)).toEqual(['Can you do Friday?'])
+  receive(db, { ...begun, bodyText: 'Friday works.', locationIds: [] })
+  expect(renderThread(newestThreadMessages(db, 't')).blocks.map(bodyOf).at(-1)).toBe('Friday works.')
+})
+
 test('of a mail that only shows a picture no preview is read: that can say what the mail hides', () => {
   const db = emptyMailbox()
   const picture = { kind: 'image', alt: '', src: 'data:image/png;base64,AA' } as const

@@ -1,4 +1,5 @@
 import type { Db } from '@tolvane/core/db/store.ts'
+import { IN_DRAFTS } from '@tolvane/core/repos/mail/mail.ts'
 
 /** A stored message as prompts need it. */
 export interface PromptMessage {
@@ -21,7 +22,7 @@ export function newestThreadMessages(db: Db, threadId: string, limit = 12): Prom
     SELECT id, from_name, from_address, subject, body_text, attachment_text, received_at, is_from_me, reply_to_json,
            CASE WHEN body_rich_json IS NULL THEN preview END AS preview -- a preview can say what the mail hides
       FROM message
-     WHERE thread_id = ? AND deleted_at IS NULL
+     WHERE thread_id = ? AND deleted_at IS NULL AND NOT ${IN_DRAFTS}
      ORDER BY received_at DESC, rowid DESC
      LIMIT ?
   `)

@@ -14,6 +14,17 @@ export function reviewHorizon(days = REVIEW_HORIZON_DAYS, from = new Date()): st
   return new Date(from.getTime() - days * 86_400_000).toISOString()
 }
 
+/**
+ * For queries on `message`. Mailboxes keep what the user has not sent yet inside the conversation. To quote that would show
+ * somebody words that they were never sent, and agents would take the thread for answered.
+ */
+export const IN_DRAFTS = `
+  EXISTS (
+    SELECT 1
+      FROM message_location JOIN mail_location AS location ON location.id = message_location.location_id
+     WHERE message_location.message_id = message.id AND lower(location.system_role) = 'drafts'
+  )`
+
 /** Mail that the user wrote. */
 export interface SentMessage {
   readonly subject: string | null
