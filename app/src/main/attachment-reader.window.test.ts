@@ -2,7 +2,7 @@ import { once } from 'node:events'
 import path from 'node:path'
 import { startShutIn } from '@tolvane/attachments/reader-process.ts'
 import type { Answer, FileToRead } from '@tolvane/attachments/reader-program.ts'
-import { pdfOf, workbookFile } from '@tolvane/attachments/test-files.ts'
+import { pdfOf, workbookFile } from '@tolvane/attachments/testing/test-files.ts'
 import { expect, inject, test } from 'vitest'
 
 test('the built application has its reader, with the libraries', async () => {

@@ -1,7 +1,7 @@
 import type { AttachmentInput } from '@tolvane/core/attachment-input.ts'
 import { expect, test } from 'vitest'
 import { attachmentContext } from './attachment-context.ts'
-import { pdfOf, zipOf } from './test-files.ts'
+import { pdfOf, zipOf } from './testing/test-files.ts'
 
 const MB = 1024 * 1024
 const MARK = '\n[…attachment content truncated]'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { fileText } from './file-text.ts'
-import { paragraphs, pdfOf, workbookFile, zipOf } from './test-files.ts'
+import { paragraphs, pdfOf, workbookFile, zipOf } from './testing/test-files.ts'
 
 const MARK = '\n[…attachment content truncated]'
 const text = (filename: string, bytes: Uint8Array | string) => fileText(filename, Buffer.from(bytes), 0)

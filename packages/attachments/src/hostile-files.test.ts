@@ -2,7 +2,7 @@ import { threadMs } from '@tolvane/testkit/thread-time.ts'
 import { expect, test } from 'vitest'
 import { safeFailure } from './failure-words.ts'
 import { fileText } from './file-text.ts'
-import { pdfOf, zipOf } from './test-files.ts'
+import { pdfOf, zipOf } from './testing/test-files.ts'
 import { decodeEntities, xmlText } from './xml-text.ts'
 
 const DAMAGED = 'invalid, damaged, or unsupported file.'

@@ -3,7 +3,7 @@ import path from 'node:path'
 import { deflateSync } from 'node:zlib'
 import { expect, test } from 'vitest'
 import { FileReaderProcess, startShutIn } from './reader-process.ts'
-import { pdfOfContents } from './test-files.ts'
+import { pdfOfContents } from './testing/test-files.ts'
 
 const MB = 1024 * 1024
 

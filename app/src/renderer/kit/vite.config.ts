@@ -6,6 +6,7 @@ const NAME = 'everyday-threads'
 
 /** Mail is read where Node is. The page gets what the application's own window gets. */
 export default defineConfig({
+  cacheDir: '../../../../node_modules/.vite', // one in `app` makes `attachment-reader.window.test.ts` fail
   build: { chunkSizeWarningLimit: 5000 }, // nobody downloads this page
   plugins: [
     {

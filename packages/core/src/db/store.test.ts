@@ -45,7 +45,7 @@ test('each migration runs once, and only those that are missing', () => {
   const open = () => openStore({ file, key: 'k', onMigrate: ({ id }) => applied.push(id) })
   const db = open()
   expect(applied).toEqual(MIGRATIONS.map(({ id }) => id))
-  expect(schemaVersion(db)).toBe(25)
+  expect(schemaVersion(db)).toBe(MIGRATIONS.length)
   db.exec(`
     ALTER TABLE sidebar_item DROP COLUMN focus;
     DELETE FROM migration WHERE id = 2;

@@ -6,6 +6,7 @@ export interface RichMessageBody {
   readonly blocks: readonly RichMessageBlock[]
 }
 
+/** The compiler names all who must know a new kind, except `isBlock` in `rich-message-stored.ts` and `allSpans`. */
 export type RichMessageBlock =
   | { readonly kind: 'paragraph'; readonly spans: readonly RichMessageSpan[] }
   | { readonly kind: 'heading'; readonly level: 1 | 2 | 3; readonly spans: readonly RichMessageSpan[] }

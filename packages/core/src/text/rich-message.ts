@@ -19,7 +19,10 @@ import { BlockWriter } from './rich-message-writer.ts'
 import { isLine } from './typed-lines.ts'
 import { visibleTree } from './visible-tree.ts'
 
-/** What a sender's HTML says, without its markup, or undefined when it says nothing. */
+/**
+ * What a sender's HTML says, without its markup, or undefined when it says nothing. The store keeps this in place of the HTML,
+ * so a change here shows only in mail that is fetched from then on.
+ */
 export function richMessageBody(html: string): RichMessageBody | undefined {
   if (html.trim() === '') return undefined
   const part = firstPart(html)

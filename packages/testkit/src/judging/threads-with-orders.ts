@@ -1,4 +1,4 @@
-import { pdfOf } from '@tolvane/attachments/test-files.ts'
+import { pdfOf } from '@tolvane/attachments/testing/test-files.ts'
 import type { JudgedThread } from './judged-thread.ts'
 import { ME } from './office.ts'
 

@@ -63,7 +63,10 @@ const IN_FRONT_OF_THE_USER = `
 /** The same of the judgements that the store keeps in `speed_triage`. */
 const IN_TRIAGE = 'is_shown = 1 AND (snoozed_until IS NULL OR snoozed_until <= @today)'
 
-/** Held threads, then work by its deadline, then work without one, then what is handled. */
+/**
+ * Held threads, then work by its deadline, then work without one, then what is handled. The screen puts what it gets into the
+ * same order once more (`spine.ts`).
+ */
 const BY_ATTENTION = 'attention, due NULLS LAST, urgency DESC, latest DESC, classificationId'
 
 /** What the agents think of each thread, what the user makes of it, and what the user thinks of the agents. */

@@ -11,7 +11,7 @@ export function zipOf(members: Record<string, string | Uint8Array>): Buffer {
 
 /** One that a spreadsheet library has written. */
 export function workbookFile(name: 'plan.xlsx' | 'large.xlsx'): Buffer {
-  return readFileSync(path.join(import.meta.dirname, 'testing', name))
+  return readFileSync(path.join(import.meta.dirname, name))
 }
 
 /** Word documents and presentations give their text in elements like `<w:t>`. */
