@@ -272,8 +272,9 @@ test.each([500, 400])(
     mailbox.remove(gone)
     mailbox.move(filed, 'deleteditems')
     mailbox.add({ subject: 'New' })
-    await mirror.sync(inbox)
+    const pages = await mirror.sync(inbox)
     expect(mirror.state()).toEqual(sound())
+    expect(pages.some(({ wasFullResync }) => wasFullResync)).toBe(false)
 
     graph.requests.length = 0
     await mirror.sync(inbox)

@@ -210,7 +210,7 @@ class Pass {
         // A pass that failed may have given them up without telling anybody.
         unread: isLast ? lacking.filter((id) => reader.requests.givenUp.has(id)) : news.unread,
         cursor: isLast ? writtenCursor(cursor) : undefined,
-        wasFullResync: isLast,
+        wasFullResync: false,
         snapshot: isLast ? [{ folderId, ids }] : undefined,
       }
     }

@@ -74,8 +74,8 @@ export async function doubtUnlisted(db: Db, listing: Listing): Promise<string[]>
 }
 
 /** What the page tells of whole folders. It does so when there was no telling what had changed. */
-function listingsOf(db: Db, accountId: string, { scope, wasFullResync, snapshot }: SyncPage): Listing[] {
-  if (!wasFullResync || !snapshot) return []
+function listingsOf(db: Db, accountId: string, { scope, snapshot }: SyncPage): Listing[] {
+  if (!snapshot) return []
   // One cursor told the changes of all mail, so now all is in doubt that isn't listed, wherever it lies.
   if (scope === ACCOUNT_SCOPE) return [{ accountId, listedIds: snapshot.flatMap(({ ids }) => ids) }]
   const places = new MailboxRepo(db).locations(accountId)

@@ -81,3 +81,19 @@ test.each(['microsoft', 'google'] as const)(
     expect(service.mailbox.deliveries).toHaveLength(1)
   },
 )
+
+test('the main window hears what is sent from a draft’s window, though nobody comes back to it', async () => {
+  const { app, page, undoTimeOver } = await mailWindow('microsoft')
+  await page.evaluate(`location.hash = 'mail'`)
+  await page.reload() // it doesn't know of the mailbox yet
+  await page.locator('.inbox-conversation').getByText('Offer').click()
+  await page.getByText('No drafts on this thread').waitFor()
+  await popOutReply(page)
+  const popout = await app.composePage()
+  await page.getByText('1 draft waiting').waitFor()
+  await popout.getByLabel('Message body').fill('Ten.')
+  await popout.getByRole('button', { name: 'Send' }).click()
+  await popout.getByRole('button', { name: /^Undo send/ }).waitFor()
+  await undoTimeOver()
+  await page.getByText('No drafts on this thread').waitFor()
+})

@@ -396,16 +396,17 @@ test('what Send adds is read when it is opened or may have changed, and missed b
   expect(alerts()).toEqual([])
 })
 
-test.each<[ComposeDraftView['origin'], string, Partial<DraftView>[]]>([
-  ['drafter', 'goes on waiting', [{ id: 'd1', stale: true }]],
-  ['drafter', 'was withdrawn', []],
-  ['chaser', 'was withdrawn', []],
-])('of the %s, a draft that %s tells of a newer message, until the user changes it', async (origin, _, later) => {
+test.each<[ComposeDraftView['origin'], string, string, Partial<DraftView>[]]>([
+  ['drafter', 'goes on waiting', 'message', [{ id: 'd1', stale: true }]],
+  ['drafter', 'was withdrawn', 'message', [{ id: 'd2', kind: 'nudge' }]],
+  ['drafter', 'was replaced', 'draft', [{ id: 'd2', kind: 'reply' }]],
+  ['chaser', 'was withdrawn', 'message', []],
+])('of the %s, a draft that %s tells of a newer %s, until the user changes it', async (origin, _, newer, later) => {
   const stored = draftOf({ id: 'd1', origin })
   const drafts = (waiting: Partial<DraftView>[]) => () => waiting as DraftView[]
   stored.bridge.answers.threadDrafts = drafts([{ id: 'd1', stale: false }])
   await open(stored)
-  const isTold = () => screen.queryByText('There is a newer message than this draft.') !== null
+  const isTold = () => screen.queryByText(new RegExp(`^There is a newer ${newer} than`)) !== null
   expect(isTold()).toBe(false)
   stored.bridge.answers.threadDrafts = drafts(later)
   await pass(15_000)

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useDoubleClicks } from '../hooks/use-double-clicks.ts'
 import { useKeptFocus } from '../hooks/use-kept-focus.ts'
+import { tellOtherWindows } from '../hooks/use-window-return.ts'
 import { DraftEditor, type DraftEditorProps } from './DraftEditor.tsx'
 import { useComposeDraft } from './draft/use-compose-draft.ts'
 import { OpeningLine } from './OpeningLine.tsx'
@@ -38,6 +39,10 @@ export function Composer(props: ComposerProps) {
   const { draft } = compose
   const isSent = draft?.state === 'sent'
   const isLine = draft ? isSent : compose.error !== '' // while it opens, it has the height that it will need
+  const state = draft?.state
+  useEffect(() => {
+    if (popout && state) tellOtherWindows(`${draftId} ${state}`)
+  }, [popout, draftId, state])
   useEffect(() => {
     if (!popout || !isSent) return
     const timer = setTimeout(() => window.close(), SENT_SHOWN_MS)

@@ -55,7 +55,7 @@ export function DraftEditor(props: DraftEditorProps) {
   const drop = useFileDrop(locked ? null : files.add)
   const target = autoFocus ?? (popout ? composeAutoFocus(mode) : null)
   const isUncertain = state === 'send_unknown'
-  const isOvertaken = useOvertaken(draft, onOvertaken)
+  const overtaken = useOvertaken(draft, onOvertaken)
   useOpeningFocus({
     place: target && (isUncertain ? recheck : { to: inputs.to, body }[target]),
     focusKey,
@@ -135,7 +135,7 @@ export function DraftEditor(props: DraftEditorProps) {
         />
       )}
       <div className="composer__foot">
-        <ComposerNotes draft={draft} error={error} capability={capability} isOvertaken={isOvertaken} />
+        <ComposerNotes draft={draft} error={error} capability={capability} overtaken={overtaken} />
         {question && <ConfirmRow {...question} onCancel={actions.dismissQuestion} />}
         <footer className="composer__actions">
           <Button disabled={locked} onClick={firstClick(files.attach)}>

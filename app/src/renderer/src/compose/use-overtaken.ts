@@ -6,11 +6,11 @@ import { usePolling } from '../hooks/use-polling.ts'
 const LOOK_EVERY_MS = 15_000
 
 /**
- * Whether the thread has gone on since an agent wrote the draft: somebody has written, or the user has answered elsewhere.
- * Once the user has changed it, the words are theirs. `onOvertaken` hears of it once.
+ * What has overtaken the draft since an agent wrote it, as the user reads it, or '': somebody has written, the user has answered
+ * elsewhere, or the agent has written another. Once the user has changed it, the words are theirs. `onOvertaken` hears of it once.
  */
-export function useOvertaken(draft: ComposeDraftView, onOvertaken?: () => void): boolean {
-  const { id, threadId } = draft
+export function useOvertaken(draft: ComposeDraftView, onOvertaken?: () => void): string {
+  const { id, threadId, mode } = draft
   const isAgents = isAsWritten(draft)
   const waiting = useLoaded(isAgents ? threadId : null, () => window.tolvane.threadDrafts(threadId ?? ''))
   usePolling(isAgents ? LOOK_EVERY_MS : null, waiting.reload)
@@ -20,7 +20,9 @@ export function useOvertaken(draft: ComposeDraftView, onOvertaken?: () => void):
   useEffect(() => {
     if (isOvertaken) tell()
   }, [isOvertaken])
-  return isOvertaken
+  if (!isOvertaken) return ''
+  const isReplaced = !listed && waiting.value?.some(({ kind }) => (kind === 'nudge') === (mode === 'nudge'))
+  return isReplaced ? 'There is a newer draft than this one.' : 'There is a newer message than this draft.'
 }
 
 /** An agent wrote it, and the user has neither changed nor sent it. When the thread goes on, such a draft is withdrawn. */

@@ -29,7 +29,7 @@ export function EarlierMessage({ message, threadId, startsOpen }: EarlierMessage
       </span>
       <time dateTime={receivedAt}>{formatWhen(receivedAt)}</time>
       {hasAttachments && <span>attachment</span>}
-      <span className="earlier-message__preview">{previewFor(message)}</span>
+      <span className="earlier-message__preview">{previewOf(message)}</span>
       <SidebarIcon name="chevron" size={14} />
     </>
   )
@@ -63,6 +63,7 @@ function Failure({ children }: { readonly children: ReactNode }) {
 }
 
 /** From the beginning of the text: there may be a hundred long messages. */
-function previewFor({ bodyText, preview }: ThreadMessageView): string {
-  return oneLine(messageBody({ bodyText: bodyText?.slice(0, 5000) ?? null, preview }).text)
+function previewOf({ bodyText, preview }: ThreadMessageView): ReactNode {
+  const { text } = messageBody({ bodyText: bodyText?.slice(0, 5000) ?? null, preview })
+  return oneLine(text) || <s>{oneLine(text.replaceAll('~~', ''))}</s> // nothing is left of one that is struck out as a whole
 }

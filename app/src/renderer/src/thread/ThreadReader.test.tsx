@@ -40,6 +40,11 @@ test('an earlier message of which only the beginning came is read when it is ope
   await screen.findByText(/^The message isn’t stored any more/)
 })
 
+test('an earlier message that is struck out as a whole is so in its line', async () => {
+  show(message('m1', { bodyText: '~~At nine.~~\n\n~~Bring the plans.~~' }), message('m2'))
+  expect((await screen.findByText('At nine. Bring the plans.')).tagName).toBe('S')
+})
+
 test('what the user reads stays open when newer messages follow it', async () => {
   const messages = [message('m1'), message('m2')]
   vi.stubGlobal('tolvane', new FakeBridge({ threadMessages: () => [...messages] }).tolvane)

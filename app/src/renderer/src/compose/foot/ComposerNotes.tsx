@@ -8,11 +8,12 @@ export interface ComposerNotesProps {
   readonly draft: Pick<ComposeDraftView, 'state' | 'lastError'>
   readonly error: string
   readonly capability: SendCapability
-  readonly isOvertaken: boolean
+  /** What is newer than the draft, or ''. */
+  readonly overtaken: string
 }
 
 /** What keeps the draft from being stored or sent, or should. */
-export function ComposerNotes({ draft, error, capability, isOvertaken }: ComposerNotesProps) {
+export function ComposerNotes({ draft, error, capability, overtaken }: ComposerNotesProps) {
   const { unavailable, hasFailed, checkAgain } = capability
   const problem = error || (sendStatusStep(draft) === 'failed' ? `Not sent: ${draft.lastError}` : '')
   return (
@@ -23,7 +24,7 @@ export function ComposerNotes({ draft, error, capability, isOvertaken }: Compose
           Could not check mailbox sending. <QuietButton onClick={checkAgain}>Retry check</QuietButton>
         </p>
       )}
-      {isOvertaken && <p>There is a newer message than this draft.</p>}
+      {overtaken && <p>{overtaken}</p>}
       {unavailable && <p className="composer-notes__late">{unavailable}</p>}
       {draft.state === 'send_unknown' && (
         <p>Send status unknown. Recheck Sent is read-only; it never retries delivery. {draft.lastError}</p>

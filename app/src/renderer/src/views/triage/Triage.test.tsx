@@ -116,6 +116,12 @@ function storeReply() {
 }
 const replyBody = () => screen.queryByRole<HTMLTextAreaElement>('textbox', { name: 'Message body' })?.value
 
+test('nothing is counted before it is known which queue to read', async () => {
+  bridge.hold('viewPrefs') // the first view of a window alone waits for them, so this test comes first
+  await open({ focus: undefined })
+  screen.getByText('loading')
+})
+
 test('a navigation opens its tab each time, the remembered one opens once, and only a choice is remembered', async () => {
   const { navigate } = await open({ focus: undefined })
   await navigate({ focus: 'waiting', navigation: 1 })

@@ -12,5 +12,5 @@ export function listMeta({ loaded, total, drafts, hasMore = false }: ListMeta): 
   const count = total.toLocaleString()
   if (!loaded) return 'Count unavailable'
   if (drafts) return `${count} ${total === 1 ? 'draft' : 'drafts'} · written in TolvaneMail`
-  return `${hasMore ? 'About ' : ''}${count} conversations`
+  return `${hasMore && total > 0 ? 'About ' : ''}${count} conversations`
 }

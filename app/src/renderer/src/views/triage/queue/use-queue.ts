@@ -41,7 +41,7 @@ interface Answer extends Pick<Queue, 'counts' | 'drafts'> {
   readonly readAt: number
 }
 
-const NOTHING: Answer = { subject: null, rows: [], counts: undefined, drafts: new Map(), readAt: 0 }
+const NOTHING: Answer = { subject: '', rows: [], counts: undefined, drafts: new Map(), readAt: 0 }
 
 /** Rows, counts and drafts always come from one read. What was read last stays until the next has been. */
 export function useQueue({ tab, opening, limit, actions, onLeft }: QueueRequest): Queue {
