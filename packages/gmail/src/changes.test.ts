@@ -57,7 +57,7 @@ test('a first sync lists both labels, asks for news between its pages, and a qui
 
 test('a first sync that is cut off goes on where it was', async () => {
   const { gmail, mailbox, mirror } = await syncedMailbox(160)
-  gmail.fault = ({ number }) => (number === 100 ? 'no answer' : null)
+  gmail.fault = ({ number }) => (number >= 100 ? 'no answer' : null)
   await expect(mirror.sync(MAILBOX)).rejects.toThrow('fetch failed')
   expect(mirror.messages.size).toBe(50)
   gmail.fault = () => null
@@ -65,6 +65,14 @@ test('a first sync that is cut off goes on where it was', async () => {
   await mirror.sync(MAILBOX)
   expect(mirror.state()).toEqual(stateOf(mailbox))
   expect(new Set(readsOf(gmail)).size).toBe(110)
+})
+
+test('on a line that cuts off one mail in twenty a first sync still comes in one pass', async () => {
+  const { gmail, mailbox, mirror } = await syncedMailbox(160)
+  let asked = 0
+  gmail.fault = ({ path }) => (path.startsWith('/messages/') && ++asked % 20 === 0 ? 'answer cut off' : null)
+  await mirror.sync(MAILBOX)
+  expect(mirror.state()).toEqual(stateOf(mailbox))
 })
 
 test.each([
@@ -217,8 +225,9 @@ test('a long history comes in pages, each of which the next pass need not read a
   await mirror.sync(MAILBOX)
   for (let n = 0; n < 250; n++) mailbox.add({})
   const start = gmail.requests.length
-  gmail.fault = ({ number }) => (number === start + 150 ? 'no answer' : null)
+  gmail.fault = ({ number }) => (number >= start + 150 ? 'no answer' : null)
   await expect(mirror.sync(MAILBOX)).rejects.toThrow('fetch failed')
+  gmail.fault = () => null
   expect(mirror.messages.size).toBe(100)
   expect(source.isListing(mirror.cursors.get(MAILBOX))).toBe(true) // the user's own answers may be among the rest
   const pages = await mirror.sync(MAILBOX)

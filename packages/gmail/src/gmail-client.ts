@@ -55,7 +55,7 @@ export class GmailClient {
     const messages: GmailMessage[] = []
     let done = 0
     await mapBounded(ids, 4, async (id) => {
-      const message = await requests.answer(id, this.getMessage(id))
+      const message = await requests.answer(id, this.#getMessageOrAskAgain(id))
       if (message) messages.push(message)
       onFetched?.(++done)
     })
@@ -64,6 +64,14 @@ export class GmailClient {
 
   getMessage(id: string): Answer<GmailMessage> {
     return this.getIfThere(messagePath(id), { format: 'full', fields: MESSAGE_FIELDS })
+  }
+
+  /** Each mail is a request of its own, so where one in a hundred breaks off, hardly a page of mail would ever come whole. */
+  #getMessageOrAskAgain(id: string): Answer<GmailMessage> {
+    return this.getMessage(id).catch((error: unknown) => {
+      if (error instanceof TypeError) return this.getMessage(id)
+      throw error
+    })
   }
 
   post<Body>(path: string, body: unknown): Answer<Body> {
