@@ -129,6 +129,8 @@ export interface SyncContext {
   readonly mailbox: string
   /** In lower case. Mail from one of them is the user's own. */
   readonly myAddresses: ReadonlySet<string>
+  /** In lower case: those, and the one that the user mostly writes from. Others may write from it, too. */
+  readonly usualAddresses?: () => ReadonlySet<string>
   /** The provider's id of Sent. Mail there is the user's own, too: they may have other addresses than they sign in with. */
   readonly sentFolderId?: string
   /**
@@ -137,6 +139,8 @@ export interface SyncContext {
    * holds only what it shows in that place. Absent: it may hold it or not.
    */
   readonly isMirrored?: (providerMessageId: string) => boolean
+  /** Whether the mirror shows the whole message in that folder, under the provider's id, and with that read mark. */
+  readonly isMirroredAs?: (providerMessageId: string, folderId: string, isRead: boolean) => boolean
   /** Whether the mirror has the message's text and files, so that nobody reads them again. Those of a draft still change. */
   readonly hasText?: (providerMessageId: string) => boolean
   /** Whether the mirror has mail of the provider's conversation. What is new there belongs to it, wherever it lies. */

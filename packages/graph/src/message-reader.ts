@@ -66,7 +66,9 @@ export class MessageReader {
     const envelope = toMessageInput(message, context)
     if (this.#isComplete(message.id, context)) return envelope
     this.requests.givenUp.delete(message.id)
-    const isFromMe = envelope.isFromMe && !(await this.#isCopiedToSent(envelope, context))
+    const isFromMe = envelope.isFromMe
+      ? !(await this.#isCopiedToSent(envelope, context))
+      : await this.#isFiledFromSent(envelope, context)
     const input = { ...envelope, isFromMe, ...this.#text(message) }
     const imageIds = richMessageContentIds(input.bodyRich)
     if (imageIds.length === 0 && !input.hasAttachments) return input
@@ -85,12 +87,28 @@ export class MessageReader {
    * reader, so few are asked about.
    */
   async #isCopiedToSent({ id, folderId, ...head }: MessageInput, context: SyncContext): Promise<boolean> {
-    const isToUser = [...head.to, ...head.cc].some(({ address = '' }) => context.myAddresses.has(address.toLowerCase()))
-    if (folderId !== context.sentFolderId || !isToUser || isWrittenByUser(head, context)) return false
+    if (folderId !== context.sentFolderId || isWrittenByUser(head, context)) return false
+    const addresses = context.usualAddresses?.() ?? context.myAddresses
+    if (![...head.to, ...head.cc].some(({ address = '' }) => addresses.has(address.toLowerCase()))) return false
+    const headers = await this.#headers(id)
+    return headers?.some(({ name }) => name?.toLowerCase() === 'return-path') === true
+  }
+
+  /**
+   * Answers can be filed with their conversation, and name an address that the user doesn't sign in with. Others may write from
+   * it, too, but what they write was delivered, and so has headers.
+   */
+  async #isFiledFromSent({ id, from }: MessageInput, context: SyncContext): Promise<boolean> {
+    const address = from?.address?.toLowerCase() ?? ''
+    if (context.myAddresses.has(address) || !context.usualAddresses?.().has(address)) return false
+    return (await this.#headers(id))?.length === 0
+  }
+
+  /** Null when Outlook won't tell. Asked patiently, since whose mail it is can't be changed later. */
+  async #headers(id: string): Promise<NonNullable<GraphMessage['internetMessageHeaders']> | null> {
     const path = `${messagePath(id)}?$select=internetMessageHeaders`
-    // Asked patiently, since whose mail it is can't be changed later.
     const message = await this.requests.answer(id, this.#client.get<GraphMessage>(path))
-    return message?.internetMessageHeaders?.some(({ name }) => name?.toLowerCase() === 'return-path') === true
+    return message ? (message.internetMessageHeaders ?? []) : null
   }
 
   #text(message: GraphMessage): Pick<MessageInput, 'bodyText' | 'bodyRich'> {

@@ -50,10 +50,14 @@ export class NewsReader {
     return this.#sorted(await mapBounded(ids, 3, (id) => this.#standing(id)))
   }
 
-  /** Whether no feed has told of the message as it is now, though it belongs to the mirror. */
+  /**
+   * Whether no feed has told of the message as it is now, though it belongs to the mirror. An earlier pass that broke off may
+   * have stored what its feeds had told.
+   */
   isMissed(message: GraphMessage): boolean {
-    const { parentFolderId: folderId, conversationId: threadId, receivedDateTime: receivedAt } = message
-    return !this.#isTold(message) && this.#isOurs({ ...message, folderId, threadId, receivedAt })
+    const { id, parentFolderId: folderId, conversationId: threadId, receivedDateTime: receivedAt, isRead } = message
+    const isStored = this.#options.context.isMirroredAs?.(id, folderId ?? '', isRead === true) === true
+    return !isStored && !this.#isTold(message) && this.#isOurs({ ...message, folderId, threadId, receivedAt })
   }
 
   /** Something may have happened to the message since its feed told of it. A read mark may keep the etag. */

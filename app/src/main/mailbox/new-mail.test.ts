@@ -365,6 +365,47 @@ test.each([
   },
 )
 
+test('a pass after one that broke off asks only for what that one had not stored', async () => {
+  const { mailbox, service, sync } = await usedMailbox('microsoft')
+  mailbox.add({})
+  await sync()
+  for (let number = 0; number < 20; number++) mailbox.add({ conversationId: 'hall' })
+  const { id: projects } = (mailbox as FakeMailbox).addFolder('Projects')
+  const filed = mailbox.add({ conversationId: 'hall', folder: projects })
+  service.fault = ({ path }) => (path.includes('lastModifiedDateTime') ? 'no answer' : null)
+  await sync() // has read the Inbox
+  const before = service.requests.length
+  service.fault = () => null
+  for (let pass = 0; pass < 2; pass++) await sync() // a connection that has just been cut may fail one more
+  const read = service.requests.slice(before).filter(({ path }) => path.startsWith('/me/messages/'))
+  expect(read.map(({ path }) => decodeURIComponent(path))).toEqual([expect.stringContaining(filed)])
+})
+
+test('an answer from the user’s other address is theirs, though it was filed before anybody read it under Sent', async () => {
+  const { sync, authors, ...connected } = await usedMailbox('microsoft')
+  const mailbox = connected.mailbox as FakeMailbox
+  mailbox.add({ from: ALIAS, to: [COLLEAGUE], folder: 'sentitems', receivedAt: '2026-02-20T09:00:00Z' })
+  mailbox.move(mailbox.add({ from: ALIAS, to: [COLLEAGUE], folder: 'sentitems' }), 'archive')
+  const colleagues = { from: ALIAS, to: [mailbox.address] } // who write from there too
+  mailbox.add({ ...colleagues, folder: 'archive', receivedAt: '2026-02-19T09:00:00Z' })
+  await sync()
+  expect(authors()).toEqual([0, 1, 1].map((isFromMe) => ['Ana Lindqvist', isFromMe]))
+})
+
+test('what was written to the user’s other address stays its sender’s, though only a copy under Sent is left', async () => {
+  const { mailbox, sync, authors } = await usedMailbox('microsoft')
+  mailbox.add({ from: ALIAS, to: [COLLEAGUE], folder: 'sentitems', receivedAt: '2026-02-20T09:00:00Z' })
+  await sync()
+  const minutes = (mailbox as FakeMailbox).add({ from: COLLEAGUE, to: [ALIAS, 'cem@elsewhere.example'] })
+  ;(mailbox as FakeMailbox).copy(minutes, 'sentitems')
+  ;(mailbox as FakeMailbox).remove(minutes)
+  await sync()
+  expect(authors()).toEqual([
+    ['Ana Lindqvist', 1],
+    ['Bea Ortega', 0],
+  ])
+})
+
 describe('the user’s own mail that comes back from a list is theirs', () => {
   const party = {
     conversationId: 'party',

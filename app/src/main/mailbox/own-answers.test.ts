@@ -76,7 +76,7 @@ test('while the archive of many years comes in, new mail and the user’s answer
   expect(mirroredMail().length).toBeLessThan(600)
   expect(sync.isWhole).toBe(true)
 
-  mailbox.add({ id: 'answer', folder: 'sentitems' })
+  mailbox.add({ id: 'answer', folder: 'sentitems', from: mailbox.address })
   mailbox.add({ id: 'alarm' })
   await sync.runOnce()
   for (const id of ['answer', 'alarm']) expect(mirroredMail()).toContainEqual(expect.objectContaining({ id }))

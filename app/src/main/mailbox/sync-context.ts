@@ -3,7 +3,7 @@ import type { SyncContext } from '@tolvane/core/mail-source.ts'
 import { MailMirror } from '@tolvane/core/repos/mail/mail-mirror.ts'
 import type { AccountRow } from '@tolvane/core/repos/mailbox/accounts.ts'
 import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
-import { signInAddresses } from '@tolvane/core/repos/mailbox/own-addresses.ts'
+import { ownAddresses, signInAddresses } from '@tolvane/core/repos/mailbox/own-addresses.ts'
 
 /** What a source has to know of the mailbox whose mail it reads. */
 export function syncContext(
@@ -17,8 +17,10 @@ export function syncContext(
     accountId: id,
     mailbox: email,
     myAddresses: signInAddresses(db),
+    usualAddresses: () => ownAddresses(db, id, null), // a first sync learns it on its way
     sentFolderId,
     isMirrored,
+    isMirroredAs: (messageId, folderId, isRead) => mirror.showsAs(id, messageId, folderId, isRead),
     hasText: (messageId) => mirror.hasText(id, messageId),
     isKnownConversation: (threadId) => mirror.knowsConversation(id, threadId),
   }

@@ -83,6 +83,21 @@ export class MailMirror {
     return shown.get({ accountId, remoteId, placeId: placeId ?? null }) !== undefined
   }
 
+  /** Whether the provider's message shows with its text in that folder of the provider's, and is read or not. */
+  showsAs(accountId: string, remoteId: string, folderId: string, isRead: boolean): boolean {
+    const shown = this.#prepare(`
+      SELECT 1
+        FROM provider_message_identity AS identity
+        JOIN message_cache_state USING (message_id)
+        JOIN message ON message.id = message_id
+        JOIN message_location USING (message_id)
+        JOIN mail_location AS place ON place.id = location_id
+       WHERE identity.account_id = ? AND identity.remote_id = ? AND is_current = 1 AND body_cached = 1
+         AND deleted_at IS NULL AND place.remote_id = ? AND is_read = ?
+    `)
+    return shown.get(accountId, remoteId, folderId, isRead ? 1 : 0) !== undefined
+  }
+
   /** When the oldest of the provider's messages came, or null when the mirror holds none of them. */
   oldestOf(accountId: string, remoteIds: readonly string[]): string | null {
     const oldest = this.#db.prepare<unknown[], string | null>(`
