@@ -124,6 +124,33 @@ describe.each<MailProvider>(['microsoft', 'google'])('%s', (provider) => {
     expect(connected.mirroredMail()).toEqual(before)
   })
 
+  test('what the sync has read holds, though a change was made while the provider’s lists were behind it', async () => {
+    const connected = await syncedMailbox()
+    const { mailbox, archive } = connected
+    const { sync } = launch(connected)
+    mailbox.move('reminder', mailbox.addFolder('Projects').id)
+    await sync.runOnce()
+    mailbox.fallBehind()
+    mailbox.markRead('reminder')
+    await sync.runOnce()
+    await change(connected, archive)
+    await sync.runOnce()
+    expect(connected.mirroredMail()).toEqual(connected.allMail())
+  })
+
+  test('mail that a change finds in Junk leaves the mirror', async () => {
+    const connected = await syncedMailbox()
+    const { mailbox } = connected
+    const { sync } = launch(connected)
+    mailbox.move('reminder', mailbox.addFolder('Projects').id)
+    await sync.runOnce()
+    mailbox.fallBehind()
+    mailbox.move('reminder', 'junkemail')
+    await change(connected, MARK_READ)
+    await sync.runOnce()
+    expect(connected.mirroredMail()).toEqual(connected.keptMail())
+  })
+
   test('a change that was made is told as made, though the provider then refuses to be read', async () => {
     const connected = await syncedMailbox()
     let isBusy = false

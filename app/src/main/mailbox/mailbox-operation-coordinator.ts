@@ -135,7 +135,7 @@ export class MailboxOperationCoordinator {
       })
       const [failure] = restored.failed
       const isWhole = failure === undefined
-      this.#conversations.show(restored.after, source.provider)
+      this.#conversations.show(restored.after, source.provider, current)
       if (isWhole) {
         this.#mailbox.setLocalMarkedUnread(before.threadId, before.localMarkedUnread)
         if (actionId !== null) this.#options.journal.markUndone(actionId, 'user')
@@ -227,7 +227,7 @@ export class MailboxOperationCoordinator {
       })
       const after = action.kind === 'set-read' ? { ...result.after, localMarkedUnread: false } : result.after
       this.#mailbox.updateOperation(operationId, 'reconciling', { after, inverse: before })
-      this.#conversations.show(after, source.provider)
+      this.#conversations.show(after, source.provider, whole)
       if (action.kind === 'set-read') this.#mailbox.setLocalMarkedUnread(threadId, false) // the provider now says it
       const error = failuresText(result, source)
       const hasChanged = result.succeeded.length > 0

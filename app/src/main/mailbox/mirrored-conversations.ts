@@ -1,3 +1,4 @@
+import { isAlike } from '@tolvane/core/conversation-changes.ts'
 import type { Db } from '@tolvane/core/db/store.ts'
 import type {
   MailProvider,
@@ -5,7 +6,9 @@ import type {
   ProviderConversationSnapshot,
   ProviderMessageState,
 } from '@tolvane/core/mail-source.ts'
+import { MailRechecks } from '@tolvane/core/repos/mail/mail-rechecks.ts'
 import { MailboxRepo } from '@tolvane/core/repos/mailbox/mailbox.ts'
+import { isRestored } from './conversation-actions.ts'
 
 /** A source that can tell how a conversation stands. */
 export type ReadableSource = MailSource & Required<Pick<MailSource, 'fetchConversation'>>
@@ -49,8 +52,15 @@ export class MirroredConversations {
    * Gives the mirror's messages the state that the provider told. One that the provider no longer lists stays as it is
    * and counts as read, or it would keep the mailbox from ever being changed. One that the mirror doesn't hold is left to
    * the sync: it is new, or it lies in a folder that is not watched.
+   *
+   * `before` is what the provider listed before a change. Its lists can be some seconds behind what the sync has read, and the
+   * sync won't read that again by itself. So the next pass asks for messages that the mirror knew otherwise.
    */
-  show({ threadId, accountId, messages }: ProviderConversationSnapshot, provider: MailProvider): void {
+  show(
+    { threadId, accountId, messages }: ProviderConversationSnapshot,
+    provider: MailProvider,
+    before?: ProviderConversationSnapshot,
+  ): void {
     const format = provider === 'google' ? 'gmail' : 'rest-immutable'
     this.#db.transaction(() => {
       for (const known of this.#mailbox.conversation(threadId)?.messages ?? []) {
@@ -60,6 +70,8 @@ export class MirroredConversations {
           ? (message: ProviderMessageState) => message.remoteId === known.remoteId
           : (message: ProviderMessageState) => message.messageId === messageId
         const now = messages.find(isSame) ?? known
+        const isDoubtful = before && !isRestored(before, known) && !isAlike(now, known)
+        if (isDoubtful) new MailRechecks(this.#db).add(accountId, [now.remoteId])
         this.#mailbox.setMessageRead(messageId, now.isRead)
         this.#mailbox.replaceMessageLocations(messageId, accountId, now.locations)
         this.#mailbox.setCurrentRemoteMessageId(messageId, accountId, now.remoteId, format)

@@ -83,7 +83,10 @@ export class MailMirror {
     return shown.get({ accountId, remoteId, placeId: placeId ?? null }) !== undefined
   }
 
-  /** Whether the provider's message shows with its text in that folder of the provider's, and is read or not. */
+  /**
+   * Whether the provider's message shows with its text in that folder of the provider's, and is read or not. What a change has
+   * found in Junk still has to leave the mirror.
+   */
   showsAs(accountId: string, remoteId: string, folderId: string, isRead: boolean): boolean {
     const shown = this.#prepare(`
       SELECT 1
@@ -94,6 +97,7 @@ export class MailMirror {
         JOIN mail_location AS place ON place.id = location_id
        WHERE identity.account_id = ? AND identity.remote_id = ? AND is_current = 1 AND body_cached = 1
          AND deleted_at IS NULL AND place.remote_id = ? AND is_read = ?
+         AND coalesce(lower(system_role), '') <> 'junkemail'
     `)
     return shown.get(accountId, remoteId, folderId, isRead ? 1 : 0) !== undefined
   }
