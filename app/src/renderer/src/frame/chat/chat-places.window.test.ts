@@ -49,6 +49,8 @@ const names = () => panels().evaluateAll((all) => all.map(({ ariaLabel }) => ari
 const placeOf = (subject: string) => page.getByRole('dialog', { name: subject }).getAttribute('data-placement')
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const focused = () => page.locator(':focus').evaluate((element) => element.ariaLabel ?? element.textContent)
+/** Until then a panel moves, and takes the focus back from others. */
+const hasComeIn = () => expect.poll(() => panels().evaluate((panel) => panel.getAnimations().length)).toBe(0)
 const ask = async (question: string) => {
   await page.keyboard.type(question)
   await press('Enter')
@@ -57,6 +59,7 @@ const ask = async (question: string) => {
 test('by keys alone: a chat on a row, a question, an offer accepted and undone, and back to the list', async () => {
   await row('Plan 3').press('c')
   await expect.poll(() => placeOf('Plan 3')).toBe('anchored')
+  await hasComeIn()
   await ask('Is it needed?')
   await page.keyboard.type('And ')
   const top = await page.getByRole('combobox').evaluate((box) => box.getBoundingClientRect().top)
@@ -104,6 +107,7 @@ test('a double click on the way to Vesk leaves the view as it is', async () => {
 
 test('a chat that is docked takes the place of the one there, with the text and the caret where they were', async () => {
   await button('Ask Vesk').click()
+  await hasComeIn()
   await row('Plan 4').press('c')
   await expect.poll(names).toEqual(['Chat about Plan 4']) // the other one would lie under it
   await press('Escape')
