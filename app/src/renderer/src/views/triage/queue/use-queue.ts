@@ -41,6 +41,7 @@ interface Answer extends Pick<Queue, 'counts' | 'drafts'> {
   readonly readAt: number
 }
 
+/** Its subject is nobody's: even before there is a tab, it must not pass for an empty queue that was read. */
 const NOTHING: Answer = { subject: '', rows: [], counts: undefined, drafts: new Map(), readAt: 0 }
 
 /** Rows, counts and drafts always come from one read. What was read last stays until the next has been. */
